@@ -1,0 +1,98 @@
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, join } from 'node:path'
+import { build as bundle, type InputOptions, type OutputOptions } from 'rolldown'
+import { build as buildPages } from 'vite'
+import { projectFolder } from './runCommand'
+
+interface BuildPart {
+  /** Folders and files whose change makes this part outdated. */
+  readonly sources: readonly string[]
+  readonly build: () => Promise<unknown>
+}
+
+const parts: Record<string, BuildPart> = {
+  main: { sources: ['main', 'contracts', 'package-lock.json', 'scripts/steps'], build: buildMain },
+  bridge: { sources: ['bridge', 'contracts', 'package-lock.json', 'scripts/steps'], build: buildBridge },
+  pages: {
+    sources: ['renderer', 'contracts', 'resources', 'package-lock.json', 'vite.config.ts'],
+    build: () => buildPages({ logLevel: 'warn' }),
+  },
+}
+
+/** Builds the parts of the application whose sources have changed since they were last built. */
+export async function buildApplication(): Promise<void> {
+  await Promise.all(
+    Object.entries(parts).map(async ([name, part]) => {
+      const marker = join(projectFolder, 'dist', `.${name}`)
+      const state = part.sources.map((source) => describeSource(join(projectFolder, source))).join('\n')
+      if (existsSync(marker) && readFileSync(marker, 'utf8') === state) return
+      rmSync(marker, { force: true })
+      await part.build()
+      writeFileSync(marker, state)
+    }),
+  )
+}
+
+/** The main process: its start and, in files of their own, the entries of its worker threads. */
+export function mainBundle(): InputOptions & { output: OutputOptions } {
+  const input = { startMainProcess: 'main/shell/startMainProcess.ts', ...findWorkers('main') }
+  return {
+    cwd: projectFolder,
+    platform: 'node',
+    input,
+    // Packages stay outside: several carry native code or files that they look for beside themselves.
+    external: /^[^./]/,
+    output: { dir: 'dist/main', format: 'esm', sourcemap: true, cleanDir: false },
+  }
+}
+
+/** One classic script, run before everything else in each page. */
+export function bridgeBundle(): InputOptions & { output: OutputOptions } {
+  return {
+    cwd: projectFolder,
+    platform: 'browser',
+    input: 'bridge/installBridge.ts',
+    output: { file: 'dist/bridge.js', format: 'iife', minify: true },
+  }
+}
+
+async function buildMain() {
+  const extension = join('main', 'desktop', 'browser', 'controlExtension')
+  mkdirSync(join(projectFolder, 'dist', 'main'), { recursive: true })
+  cpSync(join(projectFolder, extension), join(projectFolder, 'dist', 'main', 'controlExtension'), {
+    recursive: true,
+  })
+  await bundle(mainBundle())
+}
+
+function buildBridge() {
+  return bundle(bridgeBundle())
+}
+
+/** A file whose name ends in "Worker" is the entry of a thread or process of its own. */
+function findWorkers(folder: string): Record<string, string> {
+  const files = readdirSync(join(projectFolder, folder), { recursive: true, encoding: 'utf8' })
+  return Object.fromEntries(
+    files
+      .filter((file) => /Worker\.ts$/.test(file))
+      .map((file) => [basename(file, '.ts'), join(folder, file)]),
+  )
+}
+
+function describeSource(path: string): string {
+  if (!existsSync(path)) return `${path} missing`
+  const stats = statSync(path)
+  if (!stats.isDirectory()) return `${path} ${stats.size} ${stats.mtimeMs}`
+  return readdirSync(path)
+    .map((name) => describeSource(join(path, name)))
+    .join('\n')
+}

@@ -1,0 +1,110 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, normalize, relative, sep } from 'node:path'
+import { projectFolder } from './runCommand'
+
+/** Who may import whom. A file belongs to the longest folder that holds it; its own folder is always open to it. */
+const walls: Record<string, readonly string[]> = {
+  contracts: [],
+  bridge: ['contracts'],
+  'main/desktop': ['contracts/wire'],
+  'main/library': ['contracts'],
+  'main/imageedit': ['contracts', 'main/library'],
+  'main/shell': ['contracts', 'main', 'resources'],
+  'renderer/shell': ['contracts', 'resources'],
+  'renderer/canvascore': ['contracts', 'renderer/shell'],
+  'renderer/preview': ['contracts', 'renderer/shell', 'renderer/canvascore'],
+  'renderer/filemanager': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/preview'],
+  'renderer/canvas': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/preview'],
+  'renderer/workspace': [
+    'contracts',
+    'renderer/shell',
+    'renderer/canvascore',
+    'renderer/preview',
+    'renderer/filemanager',
+    'renderer/canvas',
+  ],
+  'renderer/home': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/filemanager'],
+  'renderer/home/developerView': ['contracts', 'renderer'],
+  'renderer/imageeditor': ['contracts', 'renderer/shell'],
+  'renderer/shell/entry': ['contracts', 'renderer'],
+}
+
+/** Things that only some files may use, however they are reached. */
+const locks: readonly { readonly thing: RegExp; readonly holders: RegExp; readonly why: string }[] = [
+  {
+    thing: /^better-sqlite3$/,
+    holders: /^main\/library\//,
+    why: 'Only the library opens the database.',
+  },
+  {
+    thing: /^node:|^(fs|path|os|crypto|child_process)$/,
+    holders: /^(main|scripts|tests)\//,
+    why: 'Pages and contracts run without Node.',
+  },
+  {
+    thing: /^renderer\/shell\/entry\//,
+    holders: /^renderer\/shell\/entry\//,
+    why: 'Nobody imports the page entry.',
+  },
+  {
+    thing: /^renderer\/shell\/desktopApi$/,
+    holders:
+      /^renderer\/(shell|home|imageeditor|preview\/window|canvas\/project)\/|\/(elementActions|fileManagerWindow|CanvasTestView)\.tsx?$/,
+    why: 'Ask the host through props instead of calling the desktop from here.',
+  },
+]
+
+const recordFile = /^contracts\/(channels|.*Records)$/
+
+/** Answers a line for each import that breaks a wall or a lock. */
+export function checkWalls(): string[] {
+  return ['contracts', 'bridge', 'main', 'renderer'].flatMap(listSources).flatMap(checkFile)
+}
+
+function checkFile(file: string): string[] {
+  const text = readFileSync(join(projectFolder, file), 'utf8')
+  const room = roomOf(file)
+  if (!room) return [`${file}: belongs to no room of the plan.`]
+  return readImports(text).flatMap(({ from, isType }) => {
+    const target = from.startsWith('.') ? toProjectPath(normalize(join(dirname(file), from))) : from
+    const problems = locks
+      .filter((lock) => lock.thing.test(target) && !lock.holders.test(file))
+      .map((lock) => lock.why)
+    if (from.startsWith('.') && ![room, ...(walls[room] ?? [])].some((folder) => isInside(target, folder))) {
+      problems.push(`${room} may not import from here.`)
+    }
+    if (file.startsWith('renderer/') && recordFile.test(target) && !isType) {
+      problems.push('Pages take only types from records: the bridge does the checking.')
+    }
+    return problems.map((problem) => `${file}: ${from}: ${problem}`)
+  })
+}
+
+function readImports(text: string): { from: string; isType: boolean }[] {
+  const statements = text.matchAll(/^(?:import|export)\s+(type\s)?(?:[^'"();]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)
+  const calls = text.matchAll(/\bimport\(\s*['"]([^'"]+)['"]\s*\)/g)
+  return [
+    ...[...statements].map(([, type, from = '']) => ({ from, isType: Boolean(type) })),
+    ...[...calls].map(([, from = '']) => ({ from, isType: false })),
+  ]
+}
+
+function roomOf(file: string): string | undefined {
+  return Object.keys(walls)
+    .filter((folder) => isInside(file.replace(/\.tsx?$/, ''), folder))
+    .sort((one, other) => other.length - one.length)[0]
+}
+
+function isInside(path: string, folder: string): boolean {
+  return path === folder || path.startsWith(`${folder}/`)
+}
+
+function listSources(folder: string): string[] {
+  return readdirSync(join(projectFolder, folder), { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !/\.(test|d)\.tsx?$/.test(file))
+    .map((file) => toProjectPath(relative(projectFolder, join(projectFolder, folder, file))))
+}
+
+function toProjectPath(path: string): string {
+  return path.split(sep).join('/')
+}

@@ -1,0 +1,72 @@
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { findBrowser } from '../../main/desktop/browser/findBrowser'
+
+interface SystemTool {
+  readonly debianPackage: string
+  readonly isPresent: () => boolean
+}
+
+const tools = {
+  browser: { debianPackage: 'chromium', isPresent: () => findBrowser() !== null },
+  dialogs: { debianPackage: 'zenity', isPresent: () => hasCommand('zenity') || hasCommand('kdialog') },
+  display: { debianPackage: 'xvfb', isPresent: () => hasCommand('Xvfb') },
+  windowManager: { debianPackage: 'openbox', isPresent: () => hasCommand('openbox') },
+  windowTool: { debianPackage: 'wmctrl', isPresent: () => hasCommand('wmctrl') },
+  keyboardTool: { debianPackage: 'xdotool', isPresent: () => hasCommand('xdotool') },
+  chineseFont: { debianPackage: 'fonts-noto-cjk', isPresent: () => hasFont(':lang=zh-cn') },
+} satisfies Record<string, SystemTool>
+
+export type SystemToolName = keyof typeof tools
+
+/**
+ * Makes sure that the system has these programs: installs them where that needs no question (root on a
+ * Debian-like system), else prints the one command to type. Answers whether all are there.
+ */
+export function ensureSystemTools(names: readonly SystemToolName[]): boolean {
+  const missing = names.map((name) => tools[name]).filter((tool) => !tool.isPresent())
+  if (missing.length === 0) return true
+  const packages = missing.map((tool) => tool.debianPackage)
+  if (process.platform !== 'linux') {
+    console.error('BriskLoom needs Chromium, Chrome or Edge. Please install one of them.')
+    return false
+  }
+  if (!hasCommand('apt-get')) {
+    console.error(`Please install these packages with your system's package manager: ${packages.join(' ')}`)
+    return false
+  }
+  if (process.getuid?.() !== 0) {
+    console.error(
+      `Some system packages are missing. Please run:\n  sudo apt-get install ${packages.join(' ')}`,
+    )
+    return false
+  }
+  console.log(`Installing system packages: ${packages.join(' ')} …`)
+  runQuietly('apt-get', ['update'])
+  runQuietly('apt-get', ['install', '-y', '--no-install-recommends', ...packages])
+  return missing.every((tool) => tool.isPresent())
+}
+
+function runQuietly(command: string, values: readonly string[]) {
+  const ended = spawnSync(command, values, {
+    encoding: 'utf8',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  })
+  if (ended.status !== 0) console.error(ended.stderr || ended.error?.message)
+}
+
+function hasCommand(name: string): boolean {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+function hasFont(pattern: string): boolean {
+  return Boolean(spawnSync('fc-list', [pattern], { encoding: 'utf8' }).stdout?.trim())
+}

@@ -1,0 +1,30 @@
+import { defineConfig } from 'vitest/config'
+
+const everywhere = ['**/node_modules/**', 'dist/**']
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['{contracts,bridge,main,renderer,scripts}/**/*.test.ts', 'tests/journeys/*.test.ts'],
+          exclude: everywhere,
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          include: ['tests/journeys/*.journey.ts'],
+          exclude: everywhere,
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          // Real windows share one display and its keyboard focus.
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+})
