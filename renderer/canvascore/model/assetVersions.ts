@@ -1,0 +1,32 @@
+import type { CanvasAssetVersion, CanvasImageElement } from './canvasElement'
+
+/** The version whose content the element shows. */
+export function getWorkingAssetVersion({ asset }: CanvasImageElement): CanvasAssetVersion {
+  const working = asset.versions.find((version) => version.id === asset.workingVersionId)
+  return orFail(working ?? asset.versions.at(-1), '资产缺少工作版本')
+}
+
+/** The version that the user accepted last. */
+export function getConfirmedAssetVersion({ asset }: CanvasImageElement): CanvasAssetVersion {
+  const confirmed = asset.versions.find((version) => version.id === asset.confirmedVersionId)
+  return orFail(confirmed ?? asset.versions[0], '资产缺少确认版本')
+}
+
+/** The version that waits for the user's decision, if one does. */
+export function getPendingAssetVersion(element: CanvasImageElement): CanvasAssetVersion | undefined {
+  const working = getWorkingAssetVersion(element)
+  const pending = element.asset.versions.find((version) => version.state === 'pending')
+  if (pending) return pending
+  return working.id === getConfirmedAssetVersion(element).id ? undefined : working
+}
+
+export function getLatestAssetVersion({ asset }: CanvasImageElement): CanvasAssetVersion {
+  let latest = asset.versions[0]
+  for (const version of asset.versions) if (version.number > (latest?.number ?? 0)) latest = version
+  return orFail(latest, '资产缺少最新版本')
+}
+
+function orFail(version: CanvasAssetVersion | undefined, message: string): CanvasAssetVersion {
+  if (!version) throw new Error(message)
+  return version
+}
