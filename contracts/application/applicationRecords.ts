@@ -1,0 +1,10 @@
+import * as z from 'zod'
+
+export const appStatusSchema = z.object({
+  ready: z.boolean(),
+  platform: z.enum(['darwin', 'win32', 'linux']),
+  version: z.string(),
+  /** The previous run did not end in order. */
+  recoveredFromUnexpectedExit: z.boolean(),
+})
+export type AppStatus = z.infer<typeof appStatusSchema>

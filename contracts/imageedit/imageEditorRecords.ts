@@ -1,0 +1,152 @@
+import * as z from 'zod'
+import { desktopAssetSchema } from '../assets/assetRecords'
+import { safeRelativePathSchema } from '../assets/fileActionRecords'
+import { assetIdSchema, contentHashSchema, projectIdSchema, versionIdSchema } from '../valueRecords'
+
+const MAX_PIXELS = 300_000
+
+const pixelSizeSchema = z.int().min(1).max(MAX_PIXELS)
+const offsetSchema = z.number().min(0).max(MAX_PIXELS)
+const lengthSchema = z.number().positive().max(MAX_PIXELS)
+
+export const imageEditorOpenWindowRequestSchema = z.object({
+  projectId: projectIdSchema,
+  assetId: assetIdSchema,
+})
+export type ImageEditorOpenWindowRequest = z.infer<typeof imageEditorOpenWindowRequestSchema>
+
+export const imageEditorOpenWindowResultSchema = z.object({ opened: z.literal(true) })
+export type ImageEditorOpenWindowResult = z.infer<typeof imageEditorOpenWindowResultSchema>
+
+export const imageEditorGetSourceRequestSchema = z.object({ assetId: assetIdSchema })
+export type ImageEditorGetSourceRequest = z.infer<typeof imageEditorGetSourceRequestSchema>
+
+export const imageEditorSourceSchema = z.object({
+  projectId: projectIdSchema,
+  assetId: assetIdSchema,
+  /** The asset's working version. */
+  versionId: versionIdSchema,
+  contentHash: contentHashSchema,
+  sourceRelativePath: safeRelativePathSchema,
+  /** Both after the picture's own orientation. */
+  width: pixelSizeSchema,
+  height: pixelSizeSchema,
+})
+export type ImageEditorSource = z.infer<typeof imageEditorSourceSchema>
+
+export const imageEditorGetSourceResultSchema = z.object({
+  asset: desktopAssetSchema,
+  source: imageEditorSourceSchema,
+})
+export type ImageEditorGetSourceResult = z.infer<typeof imageEditorGetSourceResultSchema>
+
+export const imageEditorTransformSchema = z.object({
+  /** Degrees. */
+  straighten: z.number().min(-45).max(45),
+  /** Perspective. */
+  vertical: z.number().min(-100).max(100),
+  horizontal: z.number().min(-100).max(100),
+  flipHorizontal: z.boolean(),
+  flipVertical: z.boolean(),
+  /** Degrees clockwise; the editor sends quarter turns. */
+  rotation: z.number().default(0),
+})
+export type ImageEditorTransform = z.infer<typeof imageEditorTransformSchema>
+
+export const imageEditorFilterPresetSchema = z.enum([
+  'original',
+  'texture',
+  'vivid',
+  'vivid_warm',
+  'vivid_cool',
+  'portrait_soft',
+  'portrait_glow',
+  'portrait_clean',
+  'portrait_film',
+  'portrait_french',
+  'style_cinematic',
+  'style_1970',
+  'dramatic',
+  'dramatic_warm',
+  'dramatic_cool',
+  'style_morandi',
+  'film_retro',
+  'mono',
+  'humanities_street',
+  'silvertone',
+  'noir',
+  'landscape_nature',
+  'landscape_sky',
+  'landscape_sunset',
+  'landscape_blue',
+  'food_warm',
+  'food_sweet',
+  'food_roast',
+])
+export type ImageEditorFilterPreset = z.infer<typeof imageEditorFilterPresetSchema>
+
+export const imageEditorFilterPaletteSchema = z.object({
+  x: z.number().min(-1).max(1).default(0),
+  y: z.number().min(-1).max(1).default(0),
+})
+export type ImageEditorFilterPalette = z.infer<typeof imageEditorFilterPaletteSchema>
+
+export const imageEditorFilterSchema = z.object({
+  preset: imageEditorFilterPresetSchema.default('original'),
+  /** Percent. */
+  intensity: z.number().min(0).max(100).default(100),
+  palette: imageEditorFilterPaletteSchema.optional(),
+})
+export type ImageEditorFilter = z.infer<typeof imageEditorFilterSchema>
+
+const twoWaySchema = z.number().min(-100).max(100).default(0)
+const oneWaySchema = z.number().min(0).max(100).default(0)
+
+export const imageEditorAdjustmentsSchema = z.object({
+  exposure: twoWaySchema,
+  brilliance: twoWaySchema,
+  highlights: twoWaySchema,
+  shadows: twoWaySchema,
+  contrast: twoWaySchema,
+  brightness: twoWaySchema,
+  blackPoint: twoWaySchema,
+  saturation: twoWaySchema,
+  vibrance: twoWaySchema,
+  temperature: twoWaySchema,
+  tint: twoWaySchema,
+  sharpness: oneWaySchema,
+  clarity: twoWaySchema,
+  softLight: oneWaySchema,
+  grain: oneWaySchema,
+  vignette: twoWaySchema,
+})
+export type ImageEditorAdjustments = z.infer<typeof imageEditorAdjustmentsSchema>
+
+/** In pixels of the picture after its own orientation and the quarter turns of the edit. */
+export const cropRectSchema = z.object({
+  left: offsetSchema,
+  top: offsetSchema,
+  width: lengthSchema,
+  height: lengthSchema,
+})
+export type CropRect = z.infer<typeof cropRectSchema>
+
+export const imageEditorCropRequestSchema = z.object({
+  assetId: assetIdSchema,
+  /** The working version that the edit started from. */
+  baseVersionId: versionIdSchema,
+  crop: cropRectSchema,
+  transform: imageEditorTransformSchema.optional(),
+  filter: imageEditorFilterSchema.optional(),
+  adjustments: imageEditorAdjustmentsSchema.optional(),
+  /** "overwrite" makes a new version of the asset, "new_asset" a new file beside it. */
+  saveMode: z.enum(['overwrite', 'new_asset']).default('overwrite'),
+})
+export type ImageEditorCropRequest = z.infer<typeof imageEditorCropRequestSchema>
+
+export const imageEditorSaveCropResultSchema = z.object({
+  asset: desktopAssetSchema,
+  width: pixelSizeSchema,
+  height: pixelSizeSchema,
+})
+export type ImageEditorSaveCropResult = z.infer<typeof imageEditorSaveCropResultSchema>

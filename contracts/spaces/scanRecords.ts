@@ -1,0 +1,30 @@
+import * as z from 'zod'
+import { countSchema, projectIdSchema } from '../valueRecords'
+
+export const scanJobSummarySchema = z.object({
+  id: z.uuid(),
+  projectId: projectIdSchema,
+  status: z.enum(['running', 'completed', 'failed']),
+  phase: z.enum(['counting', 'scanning', 'generating-previews', 'completed']),
+  /** Regular files met by the listing. */
+  processedCount: countSchema,
+  supportedFileCount: countSchema,
+  /** Found so far by the counting pass, which runs before the listing. */
+  countedFileCount: countSchema,
+  countedSupportedFileCount: countSchema,
+  /** As counted, raised when the listing meets more. */
+  totalFileCount: countSchema,
+  totalSupportedFileCount: countSchema,
+  /** Files hashed and previewed. */
+  thumbnailProcessedCount: countSchema,
+  ignoredCount: countSchema,
+  failedCount: countSchema,
+  error: z.string().optional(),
+})
+export type ScanJobSummary = z.infer<typeof scanJobSummarySchema>
+
+export const scanProgressEventSchema = scanJobSummarySchema.extend({
+  /** The last files of the batch that caused the event. */
+  recentPaths: z.array(z.string()).max(5),
+})
+export type ScanProgressEvent = z.infer<typeof scanProgressEventSchema>

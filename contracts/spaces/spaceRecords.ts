@@ -1,0 +1,46 @@
+import * as z from 'zod'
+import { projectIdSchema, timeSchema } from '../valueRecords'
+
+export const localProjectSchema = z.object({
+  id: projectIdSchema,
+  name: z.string(),
+  sourceDirectory: z.string(),
+  createdAt: timeSchema,
+  updatedAt: timeSchema,
+})
+export type LocalProject = z.infer<typeof localProjectSchema>
+
+export const createProjectRequestSchema = z.object({
+  name: z.string().trim().min(1).max(120),
+  sourceDirectory: z.string().min(1),
+})
+export type CreateProjectRequest = z.infer<typeof createProjectRequestSchema>
+
+export const directorySelectionSchema = z.object({
+  canceled: z.boolean(),
+  path: z.string().optional(),
+})
+export type DirectorySelection = z.infer<typeof directorySelectionSchema>
+
+export const deleteProjectRequestSchema = z.object({
+  projectId: projectIdSchema,
+  /** False only hides the space: binding the same folder again brings everything back. */
+  purgeCache: z.boolean().default(false),
+})
+export type DeleteProjectRequest = z.infer<typeof deleteProjectRequestSchema>
+
+export const deleteProjectResultSchema = z.object({
+  projectId: projectIdSchema,
+  /** True only when every stored file is gone as well. */
+  cachePurged: z.boolean().default(false),
+})
+export type DeleteProjectResult = z.infer<typeof deleteProjectResultSchema>
+
+export const relinkProjectResultSchema = z.object({
+  canceled: z.boolean(),
+  project: localProjectSchema.nullable(),
+})
+export type RelinkProjectResult = z.infer<typeof relinkProjectResultSchema>
+
+export const projectDirectoryStatusSchema = z.object({ available: z.boolean() })
+export type ProjectDirectoryStatus = z.infer<typeof projectDirectoryStatusSchema>

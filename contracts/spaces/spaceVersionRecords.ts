@@ -1,0 +1,40 @@
+import * as z from 'zod'
+import { desktopAssetSchema } from '../assets/assetRecords'
+import { countSchema, ordinalSchema, projectIdSchema, timeSchema, versionIdSchema } from '../valueRecords'
+import { canvasPayloadSchema, projectCanvasDocumentSchema } from './canvasRecords'
+
+export const projectSpaceVersionSchema = z.object({
+  id: versionIdSchema,
+  projectId: projectIdSchema,
+  ordinal: ordinalSchema,
+  name: z.string().min(1).max(120),
+  /** "auto" is the state kept just before a restore, "restore" the one that the restore made. */
+  kind: z.enum(['manual', 'auto', 'restore']),
+  imageCount: countSchema,
+  groupCount: countSchema,
+  assetCount: countSchema,
+  restoredFromVersionId: versionIdSchema.nullable(),
+  createdAt: timeSchema,
+})
+export type ProjectSpaceVersion = z.infer<typeof projectSpaceVersionSchema>
+
+export const createProjectSpaceVersionRequestSchema = z.object({
+  projectId: projectIdSchema,
+  payload: canvasPayloadSchema,
+  name: z.string().trim().min(1).max(120).optional(),
+})
+export type CreateProjectSpaceVersionRequest = z.infer<typeof createProjectSpaceVersionRequestSchema>
+
+export const restoreProjectSpaceVersionRequestSchema = z.object({
+  projectId: projectIdSchema,
+  versionId: versionIdSchema,
+})
+export type RestoreProjectSpaceVersionRequest = z.infer<typeof restoreProjectSpaceVersionRequestSchema>
+
+export const restoreProjectSpaceVersionResultSchema = z.object({
+  canvas: projectCanvasDocumentSchema,
+  version: projectSpaceVersionSchema,
+  /** Every asset of the space after the restore. */
+  assets: z.array(desktopAssetSchema),
+})
+export type RestoreProjectSpaceVersionResult = z.infer<typeof restoreProjectSpaceVersionResultSchema>
