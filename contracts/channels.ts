@@ -1,0 +1,512 @@
+import * as z from 'zod'
+import { appStatusSchema } from './application/applicationRecords'
+import { appUpdateStateSchema } from './application/updateRecords'
+import {
+  nativeCreateSpaceButtonBoundsSchema,
+  nativeProjectCardsSchema,
+  openPreviewWindowRequestSchema,
+  openPreviewWindowResultSchema,
+  openSettingsWindowRequestSchema,
+  openSettingsWindowResultSchema,
+  previewWindowGenerationSchema,
+  previewWindowOpenEventSchema,
+  windowStateSchema,
+} from './application/windowRecords'
+import {
+  confirmAssetVersionRequestSchema,
+  desktopAssetSchema,
+  getAssetRequestSchema,
+  projectAssetPageRequestSchema,
+  projectAssetPageResultSchema,
+  rejectAssetVersionRequestSchema,
+  updateAssetVersionNoteRequestSchema,
+} from './assets/assetRecords'
+import {
+  deleteSourceFileRequestSchema,
+  deleteSourceFileResultSchema,
+  imageAppInfoSchema,
+  moveProjectAssetRequestSchema,
+  moveProjectAssetResultSchema,
+  openSystemPreviewRequestSchema,
+  openSystemPreviewResultSchema,
+  renameSourceFileRequestSchema,
+  renameSourceFileResultSchema,
+  revealAssetInFolderResultSchema,
+  saveAssetAsResultSchema,
+  saveAssetsAsRequestSchema,
+  saveAssetsAsResultSchema,
+} from './assets/fileActionRecords'
+import {
+  importProjectAssetsRequestSchema,
+  inspectProjectAssetImportRequestSchema,
+  projectAssetImportInspectionResultSchema,
+  projectAssetImportResultSchema,
+} from './assets/importRecords'
+import {
+  imageEditorCropRequestSchema,
+  imageEditorGetSourceRequestSchema,
+  imageEditorGetSourceResultSchema,
+  imageEditorOpenWindowRequestSchema,
+  imageEditorOpenWindowResultSchema,
+  imageEditorSaveCropResultSchema,
+} from './imageedit/imageEditorRecords'
+import { projectCanvasDocumentSchema, saveProjectCanvasRequestSchema } from './spaces/canvasRecords'
+import {
+  projectFilePageRequestSchema,
+  projectFilePageResultSchema,
+  projectIndexSummarySchema,
+  projectInitialFilesRequestSchema,
+  projectInitialFilesResultSchema,
+} from './spaces/fileIndexRecords'
+import { scanJobSummarySchema, scanProgressEventSchema } from './spaces/scanRecords'
+import {
+  createProjectRequestSchema,
+  deleteProjectRequestSchema,
+  deleteProjectResultSchema,
+  directorySelectionSchema,
+  localProjectSchema,
+  projectDirectoryStatusSchema,
+  relinkProjectResultSchema,
+} from './spaces/spaceRecords'
+import {
+  createProjectSpaceVersionRequestSchema,
+  projectSpaceVersionSchema,
+  restoreProjectSpaceVersionRequestSchema,
+  restoreProjectSpaceVersionResultSchema,
+} from './spaces/spaceVersionRecords'
+import { projectIdSchema } from './valueRecords'
+
+interface RequestRow {
+  readonly name: string
+  /** What pages call. */
+  readonly operation: string
+  /** Turns the call's arguments into the request's value; without it the first argument is the value. */
+  readonly arguments?: (...values: never[]) => unknown
+  /** Absent when the request carries no value. */
+  readonly request?: z.ZodType
+  /** Absent when the page only learns that the work is done. */
+  readonly reply?: z.ZodType
+  /** The bridge leaves the check to the main process. */
+  readonly sentUnchecked?: true
+  /** Whoever builds the reply in the main process has checked it already. */
+  readonly replyIsChecked?: true
+}
+
+interface EventRow {
+  readonly name: string
+  /** What pages call with a listener. */
+  readonly subscription: string
+  /** Absent when the event carries no value. */
+  readonly payload?: z.ZodType
+}
+
+/** Only `true` switches something on. */
+const flagSchema = z.transform((value: boolean) => value === true)
+const truthSchema = z.coerce.boolean<boolean>()
+const toFlag = (on?: boolean) => Boolean(on)
+
+/** A bare identifier deletes the space and keeps its cache. */
+const deleteProjectValueSchema = z.preprocess(
+  (value: z.input<typeof deleteProjectRequestSchema>) =>
+    typeof value === 'string' ? { projectId: value } : value,
+  deleteProjectRequestSchema,
+)
+
+/**
+ * Every way between a page and the main process, a row each. The pages' operations, the types of both sides
+ * and the checks of both sides come from here.
+ */
+export const channels = {
+  appSetTheme: {
+    name: 'app:set-theme',
+    operation: 'setAppTheme',
+    arguments: (theme: string) => theme,
+    request: z.unknown(),
+  },
+  appSetLanguage: {
+    name: 'app:set-language',
+    operation: 'setAppLanguage',
+    arguments: (language: string) => language,
+    request: z.unknown(),
+  },
+  appGetStatus: { name: 'app:get-status', operation: 'getAppStatus', reply: appStatusSchema },
+
+  appUpdateGetState: {
+    name: 'app-update:get-state',
+    operation: 'getAppUpdateState',
+    reply: appUpdateStateSchema,
+    replyIsChecked: true,
+  },
+  appUpdateCheck: {
+    name: 'app-update:check',
+    operation: 'checkForAppUpdate',
+    reply: appUpdateStateSchema,
+    replyIsChecked: true,
+  },
+  appUpdateDownload: {
+    name: 'app-update:download',
+    operation: 'downloadAppUpdate',
+    reply: appUpdateStateSchema,
+    replyIsChecked: true,
+  },
+  appUpdateInstall: {
+    name: 'app-update:install',
+    operation: 'installAppUpdate',
+    reply: appUpdateStateSchema,
+    replyIsChecked: true,
+  },
+  appUpdateStateChanged: {
+    name: 'app-update:state-changed',
+    subscription: 'onAppUpdateStateChange',
+    payload: appUpdateStateSchema,
+  },
+  appUpdateShowModal: { name: 'app-update:show-modal', subscription: 'onAppUpdateOpenModal' },
+
+  projectCheckDirectory: {
+    name: 'project:check-directory',
+    operation: 'checkProjectDirectory',
+    request: projectIdSchema,
+    reply: projectDirectoryStatusSchema,
+  },
+  projectCreate: {
+    name: 'project:create',
+    operation: 'createProject',
+    request: createProjectRequestSchema,
+    reply: localProjectSchema,
+    replyIsChecked: true,
+  },
+  projectDelete: {
+    name: 'project:delete',
+    operation: 'deleteProject',
+    request: deleteProjectValueSchema,
+    reply: deleteProjectResultSchema,
+  },
+  projectGetIndexSummary: {
+    name: 'project:get-index-summary',
+    operation: 'getProjectIndexSummary',
+    request: projectIdSchema,
+    reply: projectIndexSummarySchema,
+  },
+  projectGetInitialFiles: {
+    name: 'project:get-initial-files',
+    operation: 'getProjectInitialFiles',
+    arguments: (projectId: string, limit?: number) => ({ projectId, limit }),
+    request: projectInitialFilesRequestSchema,
+    reply: projectInitialFilesResultSchema,
+  },
+  projectInspectAssetImport: {
+    name: 'project:inspect-asset-import',
+    operation: 'inspectProjectAssetImport',
+    request: inspectProjectAssetImportRequestSchema,
+    reply: projectAssetImportInspectionResultSchema,
+  },
+  projectImportAssets: {
+    name: 'project:import-assets',
+    operation: 'importProjectAssets',
+    request: importProjectAssetsRequestSchema,
+    reply: projectAssetImportResultSchema,
+  },
+  projectList: { name: 'project:list', operation: 'listProjects', reply: z.array(localProjectSchema) },
+  projectLoadCanvas: {
+    name: 'project:load-canvas',
+    operation: 'loadProjectCanvas',
+    request: projectIdSchema,
+    reply: projectCanvasDocumentSchema.nullable(),
+  },
+  projectListAssetPage: {
+    name: 'project:list-asset-page',
+    operation: 'listProjectAssetPage',
+    request: projectAssetPageRequestSchema,
+    reply: projectAssetPageResultSchema,
+    replyIsChecked: true,
+  },
+  projectListFilePage: {
+    name: 'project:list-file-page',
+    operation: 'listProjectFilePage',
+    request: projectFilePageRequestSchema,
+    reply: projectFilePageResultSchema,
+    replyIsChecked: true,
+  },
+  projectMoveAsset: {
+    name: 'project:move-asset',
+    operation: 'moveProjectAsset',
+    request: moveProjectAssetRequestSchema,
+    reply: moveProjectAssetResultSchema,
+  },
+  projectRevealDirectory: {
+    name: 'project:reveal-directory',
+    operation: 'revealProjectDirectory',
+    request: projectIdSchema,
+  },
+  projectSaveCanvas: {
+    name: 'project:save-canvas',
+    operation: 'saveProjectCanvas',
+    arguments: (projectId: string, payload: string) => ({ projectId, payload }),
+    request: saveProjectCanvasRequestSchema,
+    reply: projectCanvasDocumentSchema,
+    replyIsChecked: true,
+  },
+  projectListVersions: {
+    name: 'project:list-versions',
+    operation: 'listProjectSpaceVersions',
+    request: projectIdSchema,
+    reply: z.array(projectSpaceVersionSchema),
+  },
+  projectCreateVersion: {
+    name: 'project:create-version',
+    operation: 'createProjectSpaceVersion',
+    request: createProjectSpaceVersionRequestSchema,
+    reply: projectSpaceVersionSchema,
+  },
+  projectRestoreVersion: {
+    name: 'project:restore-version',
+    operation: 'restoreProjectSpaceVersion',
+    request: restoreProjectSpaceVersionRequestSchema,
+    reply: restoreProjectSpaceVersionResultSchema,
+  },
+  projectStartScan: {
+    name: 'project:start-scan',
+    operation: 'startProjectScan',
+    request: projectIdSchema,
+    reply: scanJobSummarySchema,
+    replyIsChecked: true,
+  },
+  projectSelectDirectory: {
+    name: 'project:select-directory',
+    operation: 'selectProjectDirectory',
+    reply: directorySelectionSchema,
+  },
+  projectRelink: {
+    name: 'project:relink',
+    operation: 'relinkProject',
+    request: projectIdSchema,
+    sentUnchecked: true,
+    reply: relinkProjectResultSchema,
+  },
+
+  assetConfirmVersion: {
+    name: 'asset:confirm-version',
+    operation: 'confirmAssetVersion',
+    request: confirmAssetVersionRequestSchema,
+    reply: desktopAssetSchema,
+    arguments: (assetId: string, versionId: string, note?: string) =>
+      note?.trim() ? { assetId, versionId, note } : { assetId, versionId },
+  },
+  assetRejectVersion: {
+    name: 'asset:reject-version',
+    operation: 'rejectAssetVersion',
+    arguments: (assetId: string, versionId: string) => ({ assetId, versionId }),
+    request: rejectAssetVersionRequestSchema,
+    reply: desktopAssetSchema,
+  },
+  assetGet: {
+    name: 'asset:get',
+    operation: 'getAsset',
+    arguments: (assetId: string) => ({ assetId }),
+    request: getAssetRequestSchema,
+    reply: desktopAssetSchema,
+  },
+  assetUpdateVersionNote: {
+    name: 'asset:update-version-note',
+    operation: 'updateAssetVersionNote',
+    request: updateAssetVersionNoteRequestSchema,
+    reply: desktopAssetSchema,
+  },
+  assetOpenSystemPreview: {
+    name: 'asset:open-system-preview',
+    operation: 'openSystemPreview',
+    request: openSystemPreviewRequestSchema,
+    reply: openSystemPreviewResultSchema,
+  },
+  assetSaveAs: {
+    name: 'asset:save-as',
+    operation: 'saveAssetAs',
+    request: openSystemPreviewRequestSchema,
+    reply: saveAssetAsResultSchema,
+  },
+  assetSaveAsBatch: {
+    name: 'asset:save-as-batch',
+    operation: 'saveAssetsAs',
+    request: saveAssetsAsRequestSchema,
+    reply: saveAssetsAsResultSchema,
+  },
+  assetRevealInFolder: {
+    name: 'asset:reveal-in-folder',
+    operation: 'revealAssetInFolder',
+    request: openSystemPreviewRequestSchema,
+    reply: revealAssetInFolderResultSchema,
+  },
+  assetDeleteSource: {
+    name: 'asset:delete-source',
+    operation: 'deleteSourceFile',
+    request: deleteSourceFileRequestSchema,
+    reply: deleteSourceFileResultSchema,
+  },
+  assetRenameSource: {
+    name: 'asset:rename-source',
+    operation: 'renameSourceFile',
+    request: renameSourceFileRequestSchema,
+    reply: renameSourceFileResultSchema,
+  },
+  imageAppsList: { name: 'image-apps:list', operation: 'listImageApps', reply: z.array(imageAppInfoSchema) },
+
+  scanProgress: { name: 'scan:progress', subscription: 'onScanProgress', payload: scanProgressEventSchema },
+
+  windowGetState: { name: 'window:get-state', operation: 'getWindowState', reply: windowStateSchema },
+  windowSetFullScreen: {
+    name: 'window:set-full-screen',
+    operation: 'setFullScreen',
+    arguments: toFlag,
+    request: flagSchema,
+  },
+  windowStateChanged: {
+    name: 'window:state-changed',
+    subscription: 'onWindowStateChange',
+    payload: windowStateSchema,
+  },
+  windowRendererReady: {
+    name: 'window:renderer-ready',
+    operation: 'signalRendererReady',
+    reply: truthSchema,
+  },
+  windowSetNativeCreateSpaceButtonBounds: {
+    name: 'window:set-native-create-space-button-bounds',
+    operation: 'setNativeCreateSpaceButtonBounds',
+    request: nativeCreateSpaceButtonBoundsSchema,
+    reply: truthSchema,
+  },
+  windowSetNativeCreateSpaceButtonState: {
+    name: 'window:set-native-create-space-button-state',
+    operation: 'setNativeCreateSpaceButtonBusy',
+    arguments: toFlag,
+    request: truthSchema,
+    reply: truthSchema,
+  },
+  windowNativeCreateSpaceButtonClick: {
+    name: 'window:native-create-space-button-click',
+    subscription: 'onNativeCreateSpaceButtonClick',
+  },
+  windowSetNativeProjectCards: {
+    name: 'window:set-native-project-cards',
+    operation: 'setNativeProjectCards',
+    request: nativeProjectCardsSchema,
+    reply: truthSchema,
+  },
+  windowNativeProjectCardOpen: {
+    name: 'window:native-project-card-open',
+    subscription: 'onNativeProjectCardOpen',
+    payload: projectIdSchema,
+  },
+  windowNativeProjectCardDelete: {
+    name: 'window:native-project-card-delete',
+    subscription: 'onNativeProjectCardDelete',
+    payload: projectIdSchema,
+  },
+
+  previewSetState: {
+    name: 'preview:set-state',
+    operation: 'setPreviewOpen',
+    arguments: toFlag,
+    request: flagSchema,
+  },
+  previewSetTrafficLightState: {
+    name: 'preview:set-traffic-light-state',
+    operation: 'setPreviewTrafficLightVisible',
+    arguments: toFlag,
+    request: flagSchema,
+  },
+  previewCloseRequest: { name: 'preview:close-request', subscription: 'onPreviewCloseRequest' },
+  previewOpenRequest: {
+    name: 'preview:open-request',
+    subscription: 'onPreviewOpenRequest',
+    payload: previewWindowOpenEventSchema,
+  },
+  previewWindowReady: { name: 'preview:window-ready', operation: 'setPreviewWindowReady' },
+  previewOpenWindow: {
+    name: 'preview:open-window',
+    operation: 'openPreviewWindow',
+    request: openPreviewWindowRequestSchema,
+    reply: openPreviewWindowResultSchema,
+  },
+  previewCloseWindow: {
+    name: 'preview:close-window',
+    operation: 'closePreviewWindow',
+    request: previewWindowGenerationSchema,
+  },
+  /** A page tells of a change, and the main process passes it on to every page concerned. */
+  previewAssetChanged: {
+    name: 'preview:asset-changed',
+    operation: 'notifyPreviewAssetChanged',
+    request: projectIdSchema,
+    subscription: 'onPreviewAssetChanged',
+    payload: projectIdSchema,
+  },
+
+  imageEditorOpenWindow: {
+    name: 'image-editor:open-window',
+    operation: 'openImageEditorWindow',
+    request: imageEditorOpenWindowRequestSchema,
+    reply: imageEditorOpenWindowResultSchema,
+  },
+  imageEditorGetSource: {
+    name: 'image-editor:get-source',
+    operation: 'getImageEditorSource',
+    request: imageEditorGetSourceRequestSchema,
+    reply: imageEditorGetSourceResultSchema,
+  },
+  imageEditorSaveCrop: {
+    name: 'image-editor:save-crop',
+    operation: 'saveImageCrop',
+    request: imageEditorCropRequestSchema,
+    reply: imageEditorSaveCropResultSchema,
+  },
+  imageEditorCloseWindow: { name: 'image-editor:close-window', operation: 'closeImageEditorWindow' },
+  imageEditorCloseRequest: { name: 'image-editor:close-request', subscription: 'onImageEditorCloseRequest' },
+  imageEditorSetDirty: {
+    name: 'image-editor:set-dirty',
+    operation: 'setImageEditorDirty',
+    arguments: toFlag,
+    request: flagSchema,
+  },
+
+  settingsOpenWindow: {
+    name: 'settings:open-window',
+    operation: 'openSettingsWindow',
+    request: openSettingsWindowRequestSchema,
+    reply: openSettingsWindowResultSchema,
+  },
+  settingsCloseWindow: { name: 'settings:close-window', operation: 'closeSettingsWindow' },
+} as const satisfies Record<string, RequestRow | EventRow | (RequestRow & EventRow)>
+
+type Channels = typeof channels
+
+export type ChannelKey = keyof Channels
+export type RequestKey = { [Key in ChannelKey]: Channels[Key] extends RequestRow ? Key : never }[ChannelKey]
+export type EventKey = { [Key in ChannelKey]: Channels[Key] extends EventRow ? Key : never }[ChannelKey]
+
+/** What a handler gets: the checked request. */
+export type RequestValue<Key extends RequestKey> = Channels[Key] extends {
+  request: infer Schema extends z.ZodType
+}
+  ? z.output<Schema>
+  : undefined
+
+/** What a handler answers. */
+export type ReplyValue<Key extends RequestKey> = Channels[Key] extends {
+  reply: infer Schema extends z.ZodType
+}
+  ? z.input<Schema>
+  : // biome-ignore lint/suspicious/noConfusingVoidType: it stands for what a handler returns.
+    void
+
+/** What the main process sends with an event. */
+export type EventValue<Key extends EventKey> = Channels[Key] extends {
+  payload: infer Schema extends z.ZodType
+}
+  ? z.input<Schema>
+  : undefined
+
+/** From a channel's key to its name. */
+export const desktopIpcChannels = Object.fromEntries(
+  Object.entries(channels).map(([key, { name }]) => [key, name]),
+) as { readonly [Key in ChannelKey]: Channels[Key]['name'] }
