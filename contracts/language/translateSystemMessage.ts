@@ -1,0 +1,63 @@
+import { english, type MessageKey } from './english'
+import { type AppLanguage, translate } from './translate'
+
+/** Recognises a finished text whose placeholders are already filled. */
+interface TranslationTemplate {
+  readonly key: MessageKey
+  readonly pattern: RegExp
+  /** Which placeholder each capture stands for. */
+  readonly indices: readonly number[]
+}
+
+const rows = Object.entries(english) as [MessageKey, string][]
+
+/** Where several rows share an English text, the last one holds. */
+const englishKeys = new Map(rows.map(([key, text]) => [text, key]))
+
+/**
+ * Chinese patterns come first, whatever the language: a Chinese text about "Photo from 2020.png" would
+ * otherwise be taken for an English one.
+ */
+const templates = [
+  ...rows.flatMap(([key]) => createTemplate(key, key)),
+  ...rows.flatMap(([key, text]) => createTemplate(key, text)),
+]
+
+/** Brings a text that was finished elsewhere, in either language, into this one. Unknown texts stay as they are. */
+export function translateSystemMessage(language: AppLanguage, message: string): string {
+  const key = isMessageKey(message) ? message : englishKeys.get(message)
+  if (key) return translate(language, key)
+
+  for (const { key, pattern, indices } of templates) {
+    const match = pattern.exec(message)
+    if (!match) continue
+    const parameters: string[] = []
+    indices.forEach((index, place) => {
+      parameters[index] = match[place + 1] ?? ''
+    })
+    return translate(language, key, parameters)
+  }
+  return message
+}
+
+function isMessageKey(text: string): text is MessageKey {
+  return Object.hasOwn(english, text)
+}
+
+function createTemplate(key: MessageKey, text: string): TranslationTemplate[] {
+  // Splitting by a capture puts the placeholders' numbers at the odd places.
+  const pieces = text.split(/\{(\d+)\}/)
+  if (pieces.length === 1) return []
+  const pattern = pieces.map((piece, place) => (place % 2 ? '(.*?)' : escapePattern(piece))).join('')
+  return [
+    {
+      key,
+      pattern: new RegExp(`^${pattern}$`, 's'),
+      indices: pieces.filter((_, place) => place % 2).map(Number),
+    },
+  ]
+}
+
+function escapePattern(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+}
