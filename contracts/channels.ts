@@ -76,7 +76,7 @@ import {
 } from './spaces/spaceVersionRecords'
 import { projectIdSchema } from './valueRecords'
 
-interface RequestRow {
+export interface RequestRow {
   readonly name: string
   /** What pages call. */
   readonly operation: string
@@ -92,7 +92,7 @@ interface RequestRow {
   readonly replyIsChecked?: true
 }
 
-interface EventRow {
+export interface EventRow {
   readonly name: string
   /** What pages call with a listener. */
   readonly subscription: string
