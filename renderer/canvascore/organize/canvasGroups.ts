@@ -1,0 +1,143 @@
+import { t } from '../../shell/language/t'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { compareCanvasFolderCollections, lastSegment, type OrganizeCollection } from './compareAssets'
+import { CANVAS_MODEL_EXTENSIONS, getCanvasGameAssetKind } from './gameAssets'
+import {
+  getAssetKindSource,
+  getCanvasAssetExtension,
+  getCanvasAssetModifiedTime,
+  getCanvasAssetSize,
+  getCanvasFolderPath,
+  UNGROUPED_FOLDER_PATH,
+} from './organizeEntry'
+import type { CanvasGroupKey, CanvasSortDirection } from './sortPreference'
+
+/** Generated groups stand in the order of their table. Its last row holds what belongs to no other. */
+interface GroupDefinition {
+  readonly key: string
+  /** Read in the present language. */
+  readonly label: () => string
+}
+
+type GeneratedGroupKey = Exclude<CanvasGroupKey, 'none'>
+
+const BYTES_PER_MB = 1024 ** 2
+const BYTES_PER_GB = 1024 ** 3
+
+const CANVAS_SIZE_GROUPS: readonly (GroupDefinition & { readonly from: number })[] = [
+  { key: '1gb-plus', label: () => t('1 GB 以上'), from: BYTES_PER_GB },
+  { key: '100mb-1gb', label: () => '100 MB ~ 1 GB', from: 100 * BYTES_PER_MB },
+  { key: '10mb-100mb', label: () => '10 MB ~ 100 MB', from: 10 * BYTES_PER_MB },
+  { key: '1mb-10mb', label: () => '1 MB ~ 10 MB', from: BYTES_PER_MB },
+  { key: 'under-1mb', label: () => t('1 MB 以下'), from: 0 },
+  { key: 'unknown', label: () => t('未识别大小'), from: Number.NEGATIVE_INFINITY },
+]
+
+const CANVAS_MODIFIED_GROUPS: readonly (GroupDefinition & { readonly daysBack: number })[] = [
+  { key: 'today', label: () => t('今天'), daysBack: 0 },
+  { key: 'yesterday', label: () => t('昨天'), daysBack: 1 },
+  { key: 'last-7-days', label: () => t('最近 7 天'), daysBack: 7 },
+  { key: 'last-30-days', label: () => t('最近 30 天'), daysBack: 30 },
+  { key: 'earlier', label: () => t('更早'), daysBack: Number.POSITIVE_INFINITY },
+  { key: 'unknown', label: () => t('时间未知'), daysBack: Number.NaN },
+]
+
+const CANVAS_TYPE_GROUPS: readonly (GroupDefinition & { readonly extensions: readonly string[] })[] = [
+  { key: 'video', label: () => t('视频'), extensions: ['mp4', 'mov', 'webm'] },
+  { key: 'audio', label: () => t('音频'), extensions: ['aac', 'flac', 'm4a', 'mp3', 'ogg', 'wav'] },
+  { key: '3d', label: () => '3D', extensions: CANVAS_MODEL_EXTENSIONS },
+  { key: 'game-asset', label: () => t('游戏素材'), extensions: ['atlas', 'bytes', 'skel'] },
+  {
+    key: 'image',
+    label: () => t('图片'),
+    extensions: 'dng gif heic heif hif jpeg jpg png psd svg tif tiff webp'.split(' '),
+  },
+  { key: 'pdf', label: () => 'PDF', extensions: ['pdf'] },
+  {
+    key: 'text',
+    label: () => t('文本'),
+    extensions: 'csv json ldtk md tmj tmx tsx txt yaml yml'.split(' '),
+  },
+  { key: 'document', label: () => t('文档'), extensions: ['docx'] },
+  { key: 'other', label: () => t('其他'), extensions: [] },
+]
+
+const groups: Record<GeneratedGroupKey, { prefix: string; definitions: readonly GroupDefinition[] }> = {
+  size: { prefix: '__briskloom_size_group__:', definitions: CANVAS_SIZE_GROUPS },
+  modified: { prefix: '__briskloom_modified_group__:', definitions: CANVAS_MODIFIED_GROUPS },
+  type: { prefix: '__briskloom_type_group__:', definitions: CANVAS_TYPE_GROUPS },
+}
+
+export function getCanvasTypeGroupKey(element: CanvasImageElement): string {
+  const kind = getCanvasGameAssetKind(getAssetKindSource(element))
+  if (kind !== 'none') return kind === 'model' ? '3d' : 'game-asset'
+  const extension = getCanvasAssetExtension(element)
+  return CANVAS_TYPE_GROUPS.find(({ extensions }) => extensions.includes(extension))?.key ?? 'other'
+}
+
+export function getCanvasSizeGroupKey(size: number | undefined): string {
+  return CANVAS_SIZE_GROUPS.find(({ from }) => size !== undefined && size >= from)?.key ?? 'unknown'
+}
+
+export function getCanvasModifiedGroupKey(time: string, now = new Date()): string {
+  const milliseconds = Date.parse(time)
+  if (Number.isNaN(milliseconds)) return 'unknown'
+  // Days are counted by the calendar, since some have 23 or 25 hours.
+  const startOfDay = (daysBack: number) =>
+    new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysBack).getTime()
+  const group = CANVAS_MODIFIED_GROUPS.find(
+    ({ daysBack }) => daysBack <= 30 && milliseconds >= startOfDay(daysBack),
+  )
+  return group?.key ?? 'earlier'
+}
+
+export function isCanvasGeneratedGroupPath(path: string): boolean {
+  return Object.values(groups).some(({ prefix }) => path.startsWith(prefix))
+}
+
+/** The path of the generated group that holds an element, whatever folder it lies in. */
+export function getCanvasGeneratedGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
+  if (groupKey === 'none') return getCanvasFolderPath(element)
+  return groups[groupKey].prefix + getGroupKey(element, groupKey)
+}
+
+/** The path of the block that holds an element: its folder, or a generated group for files that lie in none. */
+export function getCanvasGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
+  const folderPath = getCanvasFolderPath(element)
+  return folderPath === UNGROUPED_FOLDER_PATH ? getCanvasGeneratedGroupPath(element, groupKey) : folderPath
+}
+
+export function getCanvasGroupLabel(path: string, groupKey: CanvasGroupKey): string {
+  if (groupKey === 'none') return path === UNGROUPED_FOLDER_PATH ? t('未分组') : lastSegment(path)
+  const order = groupOrder(path, groupKey)
+  return order === undefined ? lastSegment(path) : (groups[groupKey].definitions[order]?.label() ?? '')
+}
+
+/** Generated groups first, in the order of their table; then folders by name, in the direction given. */
+export function compareCanvasGroupCollections(
+  left: OrganizeCollection,
+  right: OrganizeCollection,
+  groupKey: CanvasGroupKey,
+  direction: CanvasSortDirection = 'desc',
+): number {
+  const [one, other] = [left, right].map(({ path }) => groupOrder(path, groupKey))
+  if (one === undefined && other === undefined) {
+    return compareCanvasFolderCollections(left, right, 'name', direction)
+  }
+  if (one === undefined || other === undefined) return one === undefined ? 1 : -1
+  return one - other
+}
+
+/** Place of a generated group in its table, nothing for a folder. */
+function groupOrder(path: string, groupKey: CanvasGroupKey): number | undefined {
+  if (groupKey === 'none' || !path.startsWith(groups[groupKey].prefix)) return undefined
+  const { prefix, definitions } = groups[groupKey]
+  const order = definitions.findIndex(({ key }) => key === path.slice(prefix.length))
+  return order < 0 ? definitions.length - 1 : order
+}
+
+function getGroupKey(element: CanvasImageElement, groupKey: GeneratedGroupKey): string {
+  if (groupKey === 'type') return getCanvasTypeGroupKey(element)
+  if (groupKey === 'size') return getCanvasSizeGroupKey(getCanvasAssetSize(element))
+  return getCanvasModifiedGroupKey(getCanvasAssetModifiedTime(element))
+}

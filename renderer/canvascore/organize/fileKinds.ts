@@ -1,0 +1,75 @@
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { getCanvasGameAssetKind, isCanvasModelFile } from './gameAssets'
+
+// A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
+
+const RASTER_FILE_EXTENSIONS = new Set('dng gif hif heic heif jpeg jpg png psd svg tif tiff webp'.split(' '))
+const CAMERA_FILE_EXTENSIONS = new Set(['dng', 'heic', 'heif', 'hif'])
+const NATIVE_PREVIEW_EXTENSIONS = new Set(['gif', 'jpeg', 'jpg', 'png', 'pdf', 'svg', 'webp'])
+const VIDEO_FILE_EXTENSIONS = new Set(['mp4', 'mov', 'webm'])
+const AUDIO_FILE_EXTENSIONS = new Set(['mp3', 'wav', 'm4a', 'aac', 'flac', 'ogg'])
+const TEXT_FILE_EXTENSIONS = new Set('txt md csv json yaml yml atlas mtl tmj ldtk tmx tsx'.split(' '))
+const DOCUMENT_FILE_EXTENSIONS = new Set(['docx'])
+
+/** Extension of a path, in lower case. A name without a dot is its own extension. */
+export function fileExtension(relativePath: string): string {
+  const nameStart = Math.max(relativePath.lastIndexOf('/'), relativePath.lastIndexOf('\\')) + 1
+  return relativePath.slice(Math.max(nameStart, relativePath.lastIndexOf('.') + 1)).toLowerCase()
+}
+
+export function isRasterFile(relativePath: string): boolean {
+  return RASTER_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isPsdFile(relativePath: string): boolean {
+  return fileExtension(relativePath) === 'psd'
+}
+
+export function isCameraFile(relativePath: string): boolean {
+  return CAMERA_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+/** Answers whether a picture's size is known, so that it can be laid out in its own shape. */
+export function hasRasterPreview(file: Pick<ProjectFile, 'relativePath' | 'width' | 'height'>): boolean {
+  return Boolean(file.width && file.height) && isRasterFile(file.relativePath)
+}
+
+export function isNativePreviewFile(relativePath: string): boolean {
+  return NATIVE_PREVIEW_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isVideoFile(relativePath: string): boolean {
+  return VIDEO_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isAudioFile(relativePath: string): boolean {
+  return AUDIO_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isModelFile(relativePath: string): boolean {
+  return isCanvasModelFile(relativePath)
+}
+
+export function isSpineFile(relativePath: string): boolean {
+  return getCanvasGameAssetKind(relativePath) === 'spine'
+}
+
+export function isDragonBonesFile(relativePath: string): boolean {
+  return getCanvasGameAssetKind(relativePath) === 'dragonbones'
+}
+
+export function isGameAssetFile(relativePath: string): boolean {
+  return getCanvasGameAssetKind(relativePath) !== 'none'
+}
+
+export function isTextFile(relativePath: string): boolean {
+  return TEXT_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isDocumentFile(relativePath: string): boolean {
+  return DOCUMENT_FILE_EXTENSIONS.has(fileExtension(relativePath))
+}
+
+export function isNodeContentFile(relativePath: string): boolean {
+  return isTextFile(relativePath) || isDocumentFile(relativePath)
+}

@@ -1,0 +1,147 @@
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+
+/** Loader format of each 3D model extension. */
+const MODEL_FORMATS = {
+  '3ds': '3ds',
+  dae: 'collada',
+  fbx: 'fbx',
+  glb: 'gltf',
+  gltf: 'gltf',
+  obj: 'obj',
+  ply: 'ply',
+  stl: 'stl',
+} as const
+
+export type CanvasModelFormat = (typeof MODEL_FORMATS)[keyof typeof MODEL_FORMATS]
+export type CanvasGameAssetKind = 'model' | 'spine' | 'dragonbones' | 'none'
+
+export const CANVAS_MODEL_EXTENSIONS: readonly string[] = Object.keys(MODEL_FORMATS)
+
+/** Files that only serve another file and never stand on their own. */
+const DEPENDENCY_EXTENSIONS = new Set(['atlas', 'basis', 'bin', 'ktx2', 'mtl'])
+
+/** Number of a texture page, as in "hero_2.png". */
+const SPINE_PAGE_SUFFIX = /[-_]\d+$/
+/** Variant of an export, as in "hero-pro.skel". */
+const SPINE_EXPORT_SUFFIX = /[-_](?:pro|ess|pma|premultiplied)$/i
+
+const spineName = /(?:^|[._-])(?:spine|skeleton)(?:[._-]|$)|^spine[a-z0-9]*(?:[._-]|$)/
+const dragonBonesSkeletonName = /(?:_ske|_skeleton|dragonbones)[._-]/
+const dragonBonesTextureName = /_tex(?:ture)?[._-]/
+
+/** Extension of a path or an address, in lower case. A name without a dot is its own extension. */
+export function getAssetExtension(value: string): string {
+  const name = lastSegment(normalizePath(value))
+  return name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+}
+
+export function getCanvasModelFormat(value: string): CanvasModelFormat | undefined {
+  const extension = getAssetExtension(value)
+  return Object.hasOwn(MODEL_FORMATS, extension)
+    ? MODEL_FORMATS[extension as keyof typeof MODEL_FORMATS]
+    : undefined
+}
+
+export function isCanvasModelFile(value: string): boolean {
+  return getCanvasModelFormat(value) !== undefined
+}
+
+export function isSpineSkeletonFile(value: string): boolean {
+  const extension = getAssetExtension(value)
+  if (extension === 'skel') return true
+  if (extension === 'bytes') return normalizePath(value).toLowerCase().endsWith('.skel.bytes')
+  return extension === 'json' && spineName.test(lowerName(value))
+}
+
+export function isDragonBonesSkeletonFile(value: string): boolean {
+  return getAssetExtension(value) === 'json' && dragonBonesSkeletonName.test(lowerName(value))
+}
+
+export function isDragonBonesTextureDataFile(value: string): boolean {
+  return getAssetExtension(value) === 'json' && dragonBonesTextureName.test(lowerName(value))
+}
+
+export function getCanvasGameAssetKind(value: string): CanvasGameAssetKind {
+  if (isCanvasModelFile(value)) return 'model'
+  if (isSpineSkeletonFile(value)) return 'spine'
+  return isDragonBonesSkeletonFile(value) ? 'dragonbones' : 'none'
+}
+
+/** Answers whether a file only serves another: a texture atlas, a buffer, a material library. */
+export function isCanvasResourceDependency(value: string): boolean {
+  const extension = getAssetExtension(value)
+  if (extension === 'txt') return lowerName(value).endsWith('.atlas.txt')
+  return DEPENDENCY_EXTENSIONS.has(extension) || isDragonBonesTextureDataFile(value)
+}
+
+/** The name that a skeleton shares with its texture pages. */
+export function getSpinePackageStem(value: string): string | undefined {
+  const name = lastSegment(normalizePath(value))
+  const end = /\.skel\.bytes$/i.test(name) ? name.length - '.skel.bytes'.length : name.lastIndexOf('.')
+  const stem = name.slice(0, Math.max(0, end)).replace(SPINE_PAGE_SUFFIX, '').replace(SPINE_EXPORT_SUFFIX, '')
+  return stem.trim() || undefined
+}
+
+/** What all files of one skeleton package have in common: folder and stem. */
+export function spinePackageKey(relativePath: string): string | undefined {
+  const stem = getSpinePackageStem(relativePath)
+  return stem && `${folderOf(relativePath)}/${stem}`.toLowerCase()
+}
+
+/** Rank of a skeleton's form within its package: the lowest one stands for the package. */
+export function spineSkeletonPriority(relativePath: string): 0 | 1 | 2 {
+  const path = relativePath.toLowerCase()
+  if (path.endsWith('.skel.bytes')) return 0
+  return path.endsWith('.skel') ? 1 : 2
+}
+
+/** Replaces each skeleton package (skeleton files and texture pages) by the one file that stands for it. */
+export function collapseSpinePackageFiles(
+  files: readonly ProjectFile[],
+  isRasterFile: (relativePath: string) => boolean,
+): { files: readonly ProjectFile[]; displayNames: ReadonlyMap<string, string> } {
+  const skeletons = new Map<string, string[]>()
+  const folders = new Set<string>()
+  for (const { relativePath } of files) {
+    if (!isSpineSkeletonFile(relativePath)) continue
+    const key = spinePackageKey(relativePath)
+    if (!key) continue
+    folders.add(folderOf(relativePath).toLowerCase())
+    skeletons.set(key, [...(skeletons.get(key) ?? []), relativePath])
+  }
+
+  const displayNames = new Map<string, string>()
+  if (skeletons.size === 0) return { files, displayNames }
+  for (const paths of skeletons.values()) {
+    const [primary = ''] = paths.sort(
+      (one, other) => spineSkeletonPriority(one) - spineSkeletonPriority(other) || one.localeCompare(other),
+    )
+    displayNames.set(primary, getSpinePackageStem(primary) ?? '')
+  }
+  const isAbsorbed = (path: string) =>
+    !displayNames.has(path) &&
+    folders.has(folderOf(path).toLowerCase()) &&
+    (isRasterFile(path) || isSpineSkeletonFile(path)) &&
+    skeletons.has(spinePackageKey(path) ?? '')
+  return { files: files.filter((file) => !isAbsorbed(file.relativePath)), displayNames }
+}
+
+/** Turns "\" into "/" and leaves off an address's query and fragment. A plain path may hold "?" and "#" in names. */
+function normalizePath(value: string): string {
+  const path = value.includes('\\') ? value.replaceAll('\\', '/') : value
+  if (!path.includes('://')) return path
+  const end = path.search(/[?#]/)
+  return end > 0 ? path.slice(0, end) : path
+}
+
+function lastSegment(path: string): string {
+  return path.slice(path.lastIndexOf('/') + 1) || path
+}
+
+function lowerName(value: string): string {
+  return lastSegment(normalizePath(value)).toLowerCase()
+}
+
+function folderOf(relativePath: string): string {
+  return relativePath.slice(0, Math.max(0, relativePath.lastIndexOf('/')))
+}

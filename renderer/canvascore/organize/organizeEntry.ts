@@ -1,0 +1,90 @@
+import type { CanvasImageElement } from '../model/canvasElement'
+
+/** An element with the path of the block in which it is shown: a folder or a generated group. */
+export interface OrganizeEntry {
+  readonly item: CanvasImageElement
+  readonly folderPath: string
+}
+
+/** An entry in its own folder, with the values by which it is ordered. */
+export interface AssetEntry extends OrganizeEntry {
+  readonly name: string
+  /** Milliseconds; 0 when the text is no date. */
+  readonly created: number
+  readonly modified: number
+  readonly size: number | undefined
+}
+
+/** Stands in the place of a folder for files that lie in none. */
+export const UNGROUPED_FOLDER_PATH = '__briskloom_ungrouped__'
+
+/** Elements never change, so their values are worked out once. */
+const entries = new WeakMap<CanvasImageElement, AssetEntry>()
+
+export function getAssetEntry(element: CanvasImageElement): AssetEntry {
+  let entry = entries.get(element)
+  if (!entry) {
+    entry = {
+      item: element,
+      folderPath: readFolderPath(element),
+      name: readName(element),
+      created: Date.parse(element.asset.createdAt) || 0,
+      modified: Date.parse(getCanvasAssetModifiedTime(element)) || 0,
+      size: getCanvasAssetSize(element),
+    }
+    entries.set(element, entry)
+  }
+  return entry
+}
+
+/** Drops empty segments and turns "\" into "/", as older boards need it. */
+export function normalizeFolderPath(path: string): string | undefined {
+  return (
+    path
+      .split(/[\\/]+/)
+      .filter(Boolean)
+      .join('/') || undefined
+  )
+}
+
+/** The folder of an element. A skeleton package counts as lying in none. */
+export function getCanvasFolderPath(element: CanvasImageElement): string {
+  return getAssetEntry(element).folderPath
+}
+
+/** The name that people see. */
+export function getCanvasAssetName(element: CanvasImageElement): string {
+  return getAssetEntry(element).name
+}
+
+/** The text from which an element's kind is read. */
+export function getAssetKindSource({ asset, label }: CanvasImageElement): string {
+  return asset.sourceRelativePath || asset.originalName || asset.title || label
+}
+
+/** Lower-case extension, empty for a name without one and for hidden files such as ".profile". */
+export function getCanvasAssetExtension(element: CanvasImageElement): string {
+  const source = getAssetKindSource(element)
+  const name = source.slice(Math.max(source.lastIndexOf('/'), source.lastIndexOf('\\')) + 1)
+  const dot = name.lastIndexOf('.')
+  return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
+}
+
+export function getCanvasAssetModifiedTime({ asset }: CanvasImageElement): string {
+  return asset.modifiedAt ?? asset.createdAt
+}
+
+export function getCanvasAssetSize({ asset }: CanvasImageElement): number | undefined {
+  return asset.size !== undefined && Number.isFinite(asset.size) && asset.size >= 0 ? asset.size : undefined
+}
+
+function readFolderPath({ asset }: CanvasImageElement): string {
+  if (asset.packageKind === 'spine') return UNGROUPED_FOLDER_PATH
+  return asset.folderPath || normalizeFolderPath(asset.canvasGroupPath ?? '') || UNGROUPED_FOLDER_PATH
+}
+
+function readName({ asset, label }: CanvasImageElement): string {
+  const text = asset.displayName || asset.originalName || asset.title || label
+  if (!/[\\/]/.test(text)) return text
+  return text.split(/[\\/]+/).findLast(Boolean) ?? text
+}

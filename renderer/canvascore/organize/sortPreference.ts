@@ -1,0 +1,70 @@
+export type CanvasSortKey = 'name' | 'created' | 'modified' | 'size'
+export type CanvasSortDirection = 'asc' | 'desc'
+export type CanvasGroupKey = 'none' | 'type' | 'size' | 'modified'
+export type CanvasImageLayoutMode = 'equal-height' | 'square' | 'masonry'
+export type CanvasImageLayoutSize = 'small' | 'medium' | 'large'
+
+export interface CanvasImageLayout {
+  readonly mode: CanvasImageLayoutMode
+  readonly size: CanvasImageLayoutSize
+}
+
+/** How a space or one of its folders is shown. Board and file manager share the record of a space's root. */
+export interface CanvasSortPreference {
+  readonly key: CanvasSortKey
+  readonly direction: CanvasSortDirection
+  readonly groupKey: CanvasGroupKey
+  readonly layoutMode?: CanvasImageLayoutMode
+  readonly layoutSize?: CanvasImageLayoutSize
+}
+
+export const DEFAULT_CANVAS_SORT_KEY = 'created'
+export const DEFAULT_FILE_MANAGER_SORT_KEY = 'modified'
+export const DEFAULT_CANVAS_SORT_DIRECTION = 'desc'
+export const DEFAULT_CANVAS_GROUP_KEY = 'none'
+/** Grouping of a stored record that names none. */
+export const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
+export const DEFAULT_CANVAS_IMAGE_LAYOUT_MODE = 'equal-height'
+export const DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE = 'small'
+
+const sortKeys: readonly unknown[] = ['name', 'created', 'modified', 'size'] satisfies CanvasSortKey[]
+
+export function canvasSortPreferenceStorageKey(projectId: string, scopePath?: string | null): string {
+  return `briskloom.canvas.sort.v1.${projectId}.${scopePath ? encodeURIComponent(scopePath) : '__root__'}`
+}
+
+/** Reads a stored record; nothing when it is missing or damaged. */
+export function parseCanvasSortPreference(text: string | null | undefined): CanvasSortPreference | undefined {
+  const stored = parseRecord(text)
+  if (!stored || !sortKeys.includes(stored.key)) return undefined
+  if (stored.direction !== 'asc' && stored.direction !== 'desc') return undefined
+  return {
+    key: stored.key as CanvasSortKey,
+    direction: stored.direction,
+    groupKey: 'groupKey' in stored ? normalizeCanvasGroupKey(stored.groupKey) : DEFAULT_CANVAS_VIEW_GROUP_KEY,
+    ...('layoutMode' in stored && { layoutMode: normalizeCanvasImageLayoutMode(stored.layoutMode) }),
+    ...('layoutSize' in stored && { layoutSize: normalizeCanvasImageLayoutSize(stored.layoutSize) }),
+  }
+}
+
+export function normalizeCanvasGroupKey(value: unknown): CanvasGroupKey {
+  return value === 'type' || value === 'size' || value === 'modified' ? value : 'none'
+}
+
+export function normalizeCanvasImageLayoutMode(value: unknown): CanvasImageLayoutMode {
+  return value === 'square' || value === 'masonry' ? value : DEFAULT_CANVAS_IMAGE_LAYOUT_MODE
+}
+
+export function normalizeCanvasImageLayoutSize(value: unknown): CanvasImageLayoutSize {
+  return value === 'medium' || value === 'large' ? value : DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE
+}
+
+function parseRecord(text: string | null | undefined): Record<string, unknown> | undefined {
+  if (!text) return undefined
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined
+  } catch {
+    return undefined
+  }
+}

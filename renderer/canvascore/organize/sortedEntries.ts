@@ -1,0 +1,122 @@
+import type { CanvasElement } from '../model/canvasElement'
+import { runAtOnce, runInSlices } from '../runInSlices'
+import { compareRising } from './compareAssets'
+import { type AssetEntry, getAssetEntry } from './organizeEntry'
+import type { CanvasSortKey } from './sortPreference'
+
+type Elements = readonly CanvasElement[]
+type Entries = readonly AssetEntry[]
+
+/** Rising orders of each list of elements, kept as long as somebody holds the list. */
+const orders = new WeakMap<Elements, Map<CanvasSortKey, Entries>>()
+
+/**
+ * The lists ordered last, the newest first. A list that is read again during a scan shares nearly all elements
+ * with the one before, so its order is that one with the changes merged in.
+ */
+let recentLists: Elements[] = []
+const RECENT_LISTS = 3
+
+/** Entries between two looks at the clock. */
+const STEP_ENTRIES = 1024
+
+/** The image elements' entries in rising order by a key. */
+export function readSortedEntries(elements: Elements, key: CanvasSortKey): Entries {
+  return orders.get(elements)?.get(key) ?? runAtOnce(sortSteps(elements, key))
+}
+
+/**
+ * Sorts without holding up the page, so that `buildFileManagerEntries` finds the order ready. Await it before a
+ * long list is shown by another key: comparing names takes a tenth of a second for 50,000 files.
+ */
+export async function prepareSortedEntries(
+  elements: Elements,
+  key: CanvasSortKey,
+  signal?: AbortSignal,
+): Promise<void> {
+  if (!orders.get(elements)?.has(key)) await runInSlices(sortSteps(elements, key), signal)
+}
+
+function* sortSteps(elements: Elements, key: CanvasSortKey): Generator<void, Entries> {
+  const added = new Set<CanvasElement>(elements)
+  yield
+  const kept = takeKnown(added, key)
+  yield
+  const fresh: AssetEntry[] = []
+  for (const element of added) {
+    if (element.kind === 'image') fresh.push(getAssetEntry(element))
+    if (fresh.length % STEP_ENTRIES === 0) yield
+  }
+  const sorted = yield* mergeSteps(kept, yield* mergeSortSteps(fresh, key), key)
+  remember(elements, key, sorted)
+  return sorted
+}
+
+/** Takes the elements whose order is known out of the set, and answers them in that order. */
+function takeKnown(elements: Set<CanvasElement>, key: CanvasSortKey): Entries {
+  for (const list of recentLists) {
+    const known = orders
+      .get(list)
+      ?.get(key)
+      ?.filter((entry) => elements.delete(entry.item))
+    if (known?.length) return known
+  }
+  return []
+}
+
+function* mergeSortSteps(entries: Entries, key: CanvasSortKey): Generator<void, Entries> {
+  let runs: Entries[] = []
+  for (let start = 0; start < entries.length; start += STEP_ENTRIES) {
+    runs.push(
+      entries.slice(start, start + STEP_ENTRIES).sort((left, right) => compareRising(left, right, key)),
+    )
+    yield
+  }
+  while (runs.length > 1) {
+    const merged: Entries[] = []
+    for (let index = 0; index < runs.length; index += 2) {
+      merged.push(yield* mergeSteps(runs[index] ?? [], runs[index + 1] ?? [], key))
+    }
+    runs = merged
+  }
+  return runs[0] ?? []
+}
+
+/** Merges two rising lists. The second may be short: its places in the first are searched, not walked to. */
+function* mergeSteps(one: Entries, other: Entries, key: CanvasSortKey): Generator<void, Entries> {
+  if (other.length === 0) return one
+  const merged: AssetEntry[] = []
+  let taken = 0
+  for (let index = 0; index < other.length; index += 1) {
+    const entry = other[index] as AssetEntry
+    const place = findPlace(one, entry, taken, key)
+    while (taken < place) merged.push(one[taken++] as AssetEntry)
+    merged.push(entry)
+    if (index % STEP_ENTRIES === 0) yield
+  }
+  while (taken < one.length) merged.push(one[taken++] as AssetEntry)
+  return merged
+}
+
+/** Index, from a start on, of the first entry that belongs behind the given one. Near places are found fastest. */
+function findPlace(entries: Entries, entry: AssetEntry, start: number, key: CanvasSortKey): number {
+  const isBefore = (index: number) => compareRising(entries[index] as AssetEntry, entry, key) <= 0
+  let [low, stride] = [start, 1]
+  while (low + stride <= entries.length && isBefore(low + stride - 1)) {
+    low += stride
+    stride *= 2
+  }
+  let high = Math.min(low + stride - 1, entries.length)
+  while (low < high) {
+    const middle = (low + high) >>> 1
+    if (isBefore(middle)) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+function remember(elements: Elements, key: CanvasSortKey, sorted: Entries) {
+  const known = orders.get(elements) ?? new Map<CanvasSortKey, Entries>()
+  orders.set(elements, known.set(key, sorted))
+  recentLists = [elements, ...recentLists.filter((list) => list !== elements)].slice(0, RECENT_LISTS)
+}
