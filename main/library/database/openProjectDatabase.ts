@@ -1,8 +1,56 @@
-import type Database from 'better-sqlite3'
+import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import Database from 'better-sqlite3'
+import { type Migration, readMigrations } from './readMigrations'
 
 export type ProjectDatabase = Database.Database
 
 /** Opens the library at the newest schema version; the file is copied aside before it is migrated. */
-export function openProjectDatabase(_databasePath: string, _migrationDirectory: string): ProjectDatabase {
-  throw new Error('Not built yet')
+export function openProjectDatabase(databasePath: string, migrationDirectory: string): ProjectDatabase {
+  mkdirSync(dirname(databasePath), { recursive: true })
+  const existed = existsSync(databasePath)
+  const database = connect(databasePath)
+  let version: number
+  let pending: Migration[]
+  try {
+    version = readVersion(database)
+    pending = readMigrations(migrationDirectory).filter((migration) => migration.version > version)
+  } catch (error) {
+    database.close()
+    throw error
+  }
+  if (pending.length === 0) return database
+
+  // Closing writes the log back into the file; a copy made before that would lack the newest changes.
+  database.close()
+  if (existed) copyFileSync(databasePath, `${databasePath}.backup-v${version}-${Date.now()}`)
+  return migrate(connect(databasePath), pending)
+}
+
+function connect(databasePath: string): ProjectDatabase {
+  const database = new Database(databasePath, { timeout: 5000 })
+  database.pragma('journal_mode = WAL')
+  // With the log this keeps the file sound after a crash and saves a wait for the disk at each commit.
+  database.pragma('synchronous = NORMAL')
+  database.pragma('foreign_keys = ON')
+  return database
+}
+
+function migrate(database: ProjectDatabase, migrations: readonly Migration[]): ProjectDatabase {
+  for (const { version, name, sql } of migrations) {
+    try {
+      database.transaction(() => {
+        database.exec(sql)
+        database.pragma(`user_version = ${version}`)
+      })()
+    } catch (cause) {
+      database.close()
+      throw new Error(`数据库迁移失败：${name}`, { cause })
+    }
+  }
+  return database
+}
+
+function readVersion(database: ProjectDatabase): number {
+  return database.pragma('user_version', { simple: true }) as number
 }

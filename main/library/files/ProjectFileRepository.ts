@@ -1,10 +1,13 @@
-import type {
-  ProjectFile,
-  ProjectFilePageRequest,
-  ProjectFilePageResult,
-  ProjectIndexSummary,
+import { randomUUID } from 'node:crypto'
+import {
+  type ProjectFile,
+  type ProjectFilePageRequest,
+  type ProjectFilePageResult,
+  type ProjectIndexSummary,
+  projectFileSchema,
 } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
+import { readIndexRevision } from '../database/readIndexRevision'
 import type { HashedFile, ScannedFile } from './ScannedFile'
 
 /** What scans and imports need to know of an indexed file. */
@@ -19,55 +22,95 @@ export interface FileIndexEntry {
 
 /** The index of the supported files in each space's folder. */
 export class ProjectFileRepository {
-  /** `isScanning` tells whether a scan of the space runs; page reads then go on although the index moves. */
-  constructor(
-    readonly database: ProjectDatabase,
-    readonly isScanning: (projectId: string) => boolean,
-  ) {}
+  readonly #database: ProjectDatabase
+  readonly #isScanning: (projectId: string) => boolean
+  readonly #statements: ReturnType<typeof prepareStatements>
 
-  /** Runs several writes, of this and of the other repositories, as one: all are kept or none. */
-  writeTogether<Result>(_write: () => Result): Result {
-    throw new Error('Not built yet')
+  /** `isScanning` tells whether a scan of the space runs; page reads then go on although the index moves. */
+  constructor(database: ProjectDatabase, isScanning: (projectId: string) => boolean) {
+    this.#database = database
+    this.#isScanning = isScanning
+    this.#statements = prepareStatements(database)
   }
 
-  list(_projectId: string, _limit?: number): ProjectFile[] {
-    throw new Error('Not built yet')
+  /** Runs several writes, of this and of the other repositories, as one: all are kept or none. */
+  writeTogether<Result>(write: () => Result): Result {
+    return this.#database.transaction(write)()
+  }
+
+  /** By path. */
+  list(projectId: string, limit = -1): ProjectFile[] {
+    return this.#statements.listAfter.all({ projectId, afterPath: '', limit }).map(toProjectFile)
   }
 
   /** Most recently modified first. */
-  listInitial(_projectId: string, _limit?: number): ProjectFile[] {
-    throw new Error('Not built yet')
+  listInitial(projectId: string, limit = 96): ProjectFile[] {
+    return this.#statements.listNewest.all({ projectId, limit }).map(toProjectFile)
   }
 
-  listPage(_request: ProjectFilePageRequest): ProjectFilePageResult {
-    throw new Error('Not built yet')
+  listPage({ projectId, limit, cursor }: ProjectFilePageRequest): ProjectFilePageResult {
+    return this.#database.transaction((): ProjectFilePageResult => {
+      const revision = this.#statements.readRevision(projectId, cursor, this.#isScanning)
+      if (revision === 'stale') return { status: 'stale' }
+      const afterPath = cursor?.afterPath ?? ''
+      const rows = this.#statements.listAfter.all({ projectId, afterPath, limit: limit + 1 })
+      const files = rows.slice(0, limit).map(toProjectFile)
+      const last = files.at(-1)
+      return {
+        status: 'ok',
+        files,
+        nextCursor: last && rows.length > limit ? { afterPath: last.relativePath, revision } : null,
+      }
+    })()
   }
 
   /** By path. A large index can be read in parts: at most `limit` entries, those after `afterPath`. */
-  listIndex(_projectId: string, _afterPath?: string, _limit?: number): FileIndexEntry[] {
-    throw new Error('Not built yet')
+  listIndex(projectId: string, afterPath = '', limit = -1): FileIndexEntry[] {
+    return this.#statements.listIndex.all({ projectId, afterPath, limit })
   }
 
-  getByRelativePath(_projectId: string, _relativePath: string): ProjectFile | null {
-    throw new Error('Not built yet')
+  getByRelativePath(projectId: string, relativePath: string): ProjectFile | null {
+    return this.listByRelativePaths(projectId, [relativePath])[0] ?? null
   }
 
-  listByRelativePaths(_projectId: string, _relativePaths: readonly string[]): ProjectFile[] {
-    throw new Error('Not built yet')
+  /** By path. */
+  listByRelativePaths(projectId: string, relativePaths: readonly string[]): ProjectFile[] {
+    const paths = JSON.stringify(relativePaths)
+    return this.#statements.listByPaths.all({ projectId, paths }).map(toProjectFile)
   }
 
-  getSummary(_projectId: string): ProjectIndexSummary {
-    throw new Error('Not built yet')
+  getSummary(projectId: string): ProjectIndexSummary {
+    const totals = this.#statements.summarize.get(projectId)
+    return { projectId, fileCount: totals?.fileCount ?? 0, totalSize: totals?.totalSize ?? 0 }
   }
 
   /** Records listed files. An unchanged file costs no write and keeps its hash; a changed one loses it. */
-  upsertBatch(_projectId: string, _scanToken: string, _files: readonly ScannedFile[]): void {
-    throw new Error('Not built yet')
+  upsertBatch(projectId: string, scanToken: string, files: readonly ScannedFile[]): void {
+    const now = new Date().toISOString()
+    this.writeTogether(() => {
+      for (const file of files) {
+        this.#statements.upsert.run({ ...file, id: randomUUID(), projectId, scanToken, now })
+      }
+    })
   }
 
   /** Answers the accepted records: those whose file has not changed in the index since it was hashed. */
-  updateContentHashes<File extends HashedFile>(_projectId: string, _files: readonly File[]): File[] {
-    throw new Error('Not built yet')
+  updateContentHashes<File extends HashedFile>(projectId: string, files: readonly File[]): File[] {
+    return this.writeTogether(() =>
+      files.filter(({ relativePath, size, modifiedAt, contentHash, width, height }) => {
+        const row = this.#statements.findUnchanged.get({ projectId, relativePath, size, modifiedAt })
+        if (!row) return false
+        const found = { contentHash, width: width || null, height: height || null }
+        if (
+          row.contentHash !== found.contentHash ||
+          row.width !== found.width ||
+          row.height !== found.height
+        ) {
+          this.#statements.setHash.run({ ...found, id: row.id })
+        }
+        return true
+      }),
+    )
   }
 
   /**
@@ -75,10 +118,93 @@ export class ProjectFileRepository {
    * folders that could not be opened) stay.
    */
   finishScan(
-    _projectId: string,
-    _listedPaths: ReadonlySet<string>,
-    _unreadFolders?: readonly string[],
+    projectId: string,
+    listedPaths: ReadonlySet<string>,
+    unreadFolders: readonly string[] = [],
   ): void {
-    throw new Error('Not built yet')
+    this.writeTogether(() => {
+      // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
+      // faster than comparing, and most scans of a large space find nothing removed.
+      if (this.#statements.count.get(projectId) === listedPaths.size) return
+      const keptPrefixes = unreadFolders.map((folder) => `${folder}/`)
+      for (const path of this.#statements.listPaths.all(projectId)) {
+        if (listedPaths.has(path) || keptPrefixes.some((prefix) => path.startsWith(prefix))) continue
+        this.#statements.remove.run(projectId, path)
+      }
+    })
+  }
+}
+
+interface FileRow extends FileIndexEntry {
+  readonly id: string
+  readonly projectId: string
+  readonly name: string
+  readonly extension: string
+  readonly createdAt: string
+}
+
+function toProjectFile({ width, height, ...row }: FileRow): ProjectFile {
+  return projectFileSchema.parse({ ...row, width: width ?? undefined, height: height ?? undefined })
+}
+
+function prepareStatements(database: ProjectDatabase) {
+  const selectFile = `
+    SELECT id, project_id AS projectId, relative_path AS relativePath, name, extension, size,
+      created_at AS createdAt, modified_at AS modifiedAt, content_hash AS contentHash,
+      width, height
+    FROM project_files`
+  const ofActiveProject =
+    'project_id = (SELECT id FROM projects WHERE id = @projectId AND deleted_at IS NULL)'
+  return {
+    readRevision: readIndexRevision(database),
+    listAfter: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
+    listNewest: database.prepare<[{ projectId: string; limit: number }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} ORDER BY modified_at DESC, relative_path LIMIT @limit`),
+    listByPaths: database.prepare<[{ projectId: string; paths: string }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} AND relative_path IN (SELECT value FROM json_each(@paths))
+      ORDER BY relative_path`),
+    listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
+      SELECT relative_path AS relativePath, size, modified_at AS modifiedAt, content_hash AS contentHash,
+        width, height
+      FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
+      ORDER BY relative_path LIMIT @limit`),
+    summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`
+      SELECT count(*) AS fileCount, total(size) AS totalSize FROM project_files
+      WHERE project_id = (SELECT id FROM projects WHERE id = ? AND deleted_at IS NULL)`),
+    upsert: database.prepare<
+      [
+        Omit<FileRow, 'contentHash' | 'width' | 'height'> & {
+          readonly scanToken: string
+          readonly now: string
+        },
+      ]
+    >(`
+      INSERT INTO project_files (id, project_id, relative_path, name, extension, size, created_at, modified_at,
+        scan_token, indexed_at)
+      VALUES (@id, @projectId, @relativePath, @name, @extension, @size, @createdAt, @modifiedAt, @scanToken, @now)
+      ON CONFLICT (project_id, relative_path) DO UPDATE SET
+        size = excluded.size, modified_at = excluded.modified_at,
+        content_hash = NULL, width = NULL, height = NULL,
+        scan_token = excluded.scan_token, indexed_at = excluded.indexed_at
+      WHERE size <> excluded.size OR modified_at <> excluded.modified_at`),
+    findUnchanged: database.prepare<
+      [Pick<FileRow, 'projectId' | 'relativePath' | 'size' | 'modifiedAt'>],
+      Pick<FileRow, 'id' | 'contentHash' | 'width' | 'height'>
+    >(`
+      SELECT id, content_hash AS contentHash, width, height FROM project_files
+      WHERE project_id = @projectId AND relative_path = @relativePath AND size = @size
+        AND modified_at = @modifiedAt`),
+    setHash: database.prepare<[Pick<FileRow, 'id' | 'contentHash' | 'width' | 'height'>]>(`
+      UPDATE project_files SET content_hash = @contentHash, width = @width, height = @height WHERE id = @id`),
+    count: database
+      .prepare<[string], number>('SELECT count(*) FROM project_files WHERE project_id = ?')
+      .pluck(),
+    listPaths: database
+      .prepare<[string], string>('SELECT relative_path FROM project_files WHERE project_id = ?')
+      .pluck(),
+    remove: database.prepare<[string, string]>(
+      'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',
+    ),
   }
 }

@@ -1,60 +1,161 @@
-import type { ProjectCanvasDocument } from '../../../contracts/spaces/canvasRecords'
-import type { CreateProjectRequest, LocalProject } from '../../../contracts/spaces/spaceRecords'
+import { randomUUID } from 'node:crypto'
+import {
+  type ProjectCanvasDocument,
+  projectCanvasDocumentSchema,
+} from '../../../contracts/spaces/canvasRecords'
+import {
+  type CreateProjectRequest,
+  createProjectRequestSchema,
+  type LocalProject,
+  localProjectSchema,
+} from '../../../contracts/spaces/spaceRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 
 /** Spaces and their canvas documents. A removed space keeps its rows until it is purged. */
 export class ProjectRepository {
-  constructor(readonly database: ProjectDatabase) {}
+  readonly #database: ProjectDatabase
+  readonly #statements: ReturnType<typeof prepareStatements>
+
+  constructor(database: ProjectDatabase) {
+    this.#database = database
+    this.#statements = prepareStatements(database)
+  }
 
   /** Active spaces, most recently updated first. */
   list(): LocalProject[] {
-    throw new Error('Not built yet')
+    return this.#statements.list.all().map((row) => localProjectSchema.parse(row))
   }
 
-  getById(_projectId: string): LocalProject | null {
-    throw new Error('Not built yet')
+  getById(projectId: string): LocalProject | null {
+    return toProject(this.#statements.getById.get(projectId))
   }
 
-  getBySourceDirectory(_sourceDirectory: string): LocalProject | null {
-    throw new Error('Not built yet')
+  getBySourceDirectory(sourceDirectory: string): LocalProject | null {
+    return toProject(this.#statements.getByDirectory.get(sourceDirectory))
   }
 
-  getDeletedBySourceDirectory(_sourceDirectory: string): LocalProject | null {
-    throw new Error('Not built yet')
+  getDeletedBySourceDirectory(sourceDirectory: string): LocalProject | null {
+    return toProject(this.#statements.getDeletedByDirectory.get(sourceDirectory))
   }
 
-  create(_request: CreateProjectRequest): LocalProject {
-    throw new Error('Not built yet')
+  create(request: CreateProjectRequest): LocalProject {
+    const { name, sourceDirectory } = createProjectRequestSchema.parse(request)
+    const now = new Date().toISOString()
+    const project = localProjectSchema.parse({
+      id: randomUUID(),
+      name,
+      sourceDirectory,
+      createdAt: now,
+      updatedAt: now,
+    })
+    this.#statements.insert.run(project)
+    return project
   }
 
   /** Hides an active space; false when there is none. */
-  delete(_projectId: string): boolean {
-    throw new Error('Not built yet')
+  delete(projectId: string): boolean {
+    return this.#statements.hide.run({ projectId, now: new Date().toISOString() }).changes === 1
   }
 
   /** Removes the space for good; answers the content hashes that no space holds any more, null for an unknown space. */
-  purge(_projectId: string): string[] | null {
-    throw new Error('Not built yet')
+  purge(projectId: string): string[] | null {
+    return this.#database.transaction(() => {
+      const hashes = this.listProjectContentHashes(projectId)
+      if (this.#statements.remove.run(projectId).changes === 0) return null
+      const unused = this.#statements.listUnused.all(JSON.stringify(hashes))
+      this.#statements.forgetBlobs.run(JSON.stringify(unused))
+      return unused
+    })()
   }
 
-  /** Brings a removed space back; null when it was not removed. */
-  restore(_projectId: string, _name?: string | null): LocalProject | null {
-    throw new Error('Not built yet')
+  /** Brings a removed space back, under its old name unless another is given; null when it was not removed. */
+  restore(projectId: string, name?: string | null): LocalProject | null {
+    const now = new Date().toISOString()
+    const { changes } = this.#statements.restore.run({ projectId, name: name?.trim() || null, now })
+    return changes === 1 ? this.getById(projectId) : null
   }
 
-  updateSourceDirectory(_projectId: string, _sourceDirectory: string): LocalProject | null {
-    throw new Error('Not built yet')
+  /** Binds an active space to another folder; the next scan brings its files into line. */
+  updateSourceDirectory(projectId: string, sourceDirectory: string): LocalProject | null {
+    const now = new Date().toISOString()
+    const { changes } = this.#statements.relink.run({ projectId, sourceDirectory, now })
+    return changes === 1 ? this.getById(projectId) : null
   }
 
-  loadCanvas(_projectId: string): ProjectCanvasDocument | null {
-    throw new Error('Not built yet')
+  loadCanvas(projectId: string): ProjectCanvasDocument | null {
+    const row = this.#statements.getCanvas.get(projectId)
+    return row ? projectCanvasDocumentSchema.parse(row) : null
   }
 
-  saveCanvas(_projectId: string, _payload: string): ProjectCanvasDocument {
-    throw new Error('Not built yet')
+  saveCanvas(projectId: string, payload: string): ProjectCanvasDocument {
+    const document = projectCanvasDocumentSchema.parse({
+      projectId,
+      payload,
+      updatedAt: new Date().toISOString(),
+    })
+    this.#statements.saveCanvas.run(document)
+    return document
   }
 
-  listProjectContentHashes(_projectId: string): string[] {
-    throw new Error('Not built yet')
+  listProjectContentHashes(projectId: string): string[] {
+    return this.#statements.listHashes.all({ projectId })
+  }
+}
+
+function toProject(row: unknown): LocalProject | null {
+  return row ? localProjectSchema.parse(row) : null
+}
+
+function prepareStatements(database: ProjectDatabase) {
+  const selectProject = `
+    SELECT id, name, source_directory AS sourceDirectory, created_at AS createdAt, updated_at AS updatedAt
+    FROM projects`
+  return {
+    list: database.prepare(`${selectProject} WHERE deleted_at IS NULL ORDER BY updated_at DESC`),
+    getById: database.prepare<[string]>(`${selectProject} WHERE id = ? AND deleted_at IS NULL`),
+    getByDirectory: database.prepare<[string]>(
+      `${selectProject} WHERE source_directory = ? AND deleted_at IS NULL ORDER BY updated_at DESC`,
+    ),
+    getDeletedByDirectory: database.prepare<[string]>(
+      `${selectProject} WHERE source_directory = ? AND deleted_at IS NOT NULL ORDER BY updated_at DESC`,
+    ),
+    insert: database.prepare<[LocalProject]>(`
+      INSERT INTO projects (id, name, source_directory, created_at, updated_at)
+      VALUES (@id, @name, @sourceDirectory, @createdAt, @updatedAt)`),
+    hide: database.prepare<[{ projectId: string; now: string }]>(`
+      UPDATE projects SET deleted_at = @now, updated_at = @now WHERE id = @projectId AND deleted_at IS NULL`),
+    restore: database.prepare<[{ projectId: string; name: string | null; now: string }]>(`
+      UPDATE projects SET name = coalesce(@name, name), deleted_at = NULL, updated_at = @now
+      WHERE id = @projectId AND deleted_at IS NOT NULL`),
+    relink: database.prepare<[{ projectId: string; sourceDirectory: string; now: string }]>(`
+      UPDATE projects SET source_directory = @sourceDirectory, updated_at = @now
+      WHERE id = @projectId AND deleted_at IS NULL`),
+    // Everything that belongs to the space goes with its row.
+    remove: database.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
+    listHashes: database
+      .prepare<[{ projectId: string }], string>(`
+        SELECT content_hash FROM project_files WHERE project_id = @projectId AND content_hash IS NOT NULL
+        UNION SELECT content_hash FROM asset_sources WHERE project_id = @projectId
+        UNION SELECT version.blob_hash FROM assets asset
+          JOIN asset_versions version ON version.asset_id = asset.id
+          WHERE asset.project_id = @projectId`)
+      .pluck(),
+    listUnused: database
+      .prepare<[string], string>(`
+        SELECT value FROM json_each(?)
+        WHERE NOT EXISTS (SELECT 1 FROM project_files WHERE content_hash = value)
+          AND NOT EXISTS (SELECT 1 FROM asset_sources WHERE content_hash = value)
+          AND NOT EXISTS (SELECT 1 FROM asset_versions WHERE blob_hash = value)`)
+      .pluck(),
+    forgetBlobs: database.prepare<[string]>(
+      'DELETE FROM content_blobs WHERE hash IN (SELECT value FROM json_each(?))',
+    ),
+    getCanvas: database.prepare<[string]>(`
+      SELECT canvas.project_id AS projectId, canvas.payload, canvas.updated_at AS updatedAt
+      FROM project_canvases canvas JOIN projects project ON project.id = canvas.project_id
+      WHERE canvas.project_id = ? AND project.deleted_at IS NULL`),
+    saveCanvas: database.prepare<[ProjectCanvasDocument]>(`
+      INSERT INTO project_canvases (project_id, payload, updated_at) VALUES (@projectId, @payload, @updatedAt)
+      ON CONFLICT (project_id) DO UPDATE SET payload = excluded.payload, updated_at = excluded.updated_at`),
   }
 }

@@ -1,10 +1,15 @@
-import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
+import { randomUUID } from 'node:crypto'
+import * as z from 'zod'
+import {
+  type ProjectSpaceVersion,
+  projectSpaceVersionSchema,
+} from '../../../contracts/spaces/spaceVersionRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 
 export interface NewSpaceVersion {
   readonly projectId: string
   readonly payload: string
-  readonly name?: string
+  readonly name?: string | undefined
   readonly kind: ProjectSpaceVersion['kind']
   readonly restoredFromVersionId?: string
 }
@@ -16,20 +21,103 @@ export interface StoredSpaceVersion {
   readonly assetVersionMap: Readonly<Record<string, string>>
 }
 
+const assetVersionMapSchema = z.record(z.string(), z.string())
+
 /** Saved states of whole spaces. */
 export class ProjectVersionRepository {
-  constructor(readonly database: ProjectDatabase) {}
+  readonly #database: ProjectDatabase
+  readonly #statements: ReturnType<typeof prepareStatements>
+
+  constructor(database: ProjectDatabase) {
+    this.#database = database
+    this.#statements = prepareStatements(database)
+  }
 
   /** Newest first. */
-  list(_projectId: string): ProjectSpaceVersion[] {
-    throw new Error('Not built yet')
+  list(projectId: string): ProjectSpaceVersion[] {
+    return this.#statements.list.all(projectId).map((row) => projectSpaceVersionSchema.parse(row))
   }
 
-  get(_projectId: string, _versionId: string): StoredSpaceVersion {
-    throw new Error('Not built yet')
+  get(projectId: string, versionId: string): StoredSpaceVersion {
+    const row = this.#statements.get.get(projectId, versionId)
+    if (!row) throw new Error('空间版本不存在')
+    const map = assetVersionMapSchema.safeParse(parseJson(row.assetVersionMap))
+    if (!map.success) throw new Error('空间版本文件状态无效')
+    return { version: projectSpaceVersionSchema.parse(row), payload: row.payload, assetVersionMap: map.data }
   }
 
-  create(_version: NewSpaceVersion): ProjectSpaceVersion {
-    throw new Error('Not built yet')
+  /** Saves the payload with the asset versions that are confirmed now. */
+  create({ projectId, payload, name, kind, restoredFromVersionId }: NewSpaceVersion): ProjectSpaceVersion {
+    const counts = summarizePayload(payload)
+    return this.#database.transaction(() => {
+      const confirmed = this.#statements.listConfirmed.all(projectId)
+      const row = this.#statements.insert.get({
+        id: randomUUID(),
+        projectId,
+        name: name?.trim() || '未添加说明',
+        kind,
+        payload,
+        assetVersionMap: JSON.stringify(Object.fromEntries(confirmed)),
+        ...counts,
+        assetCount: confirmed.length,
+        restoredFromVersionId: restoredFromVersionId ?? null,
+        now: new Date().toISOString(),
+      })
+      return projectSpaceVersionSchema.parse(row)
+    })()
+  }
+}
+
+function summarizePayload(payload: string): { imageCount: number; groupCount: number } {
+  const document = parseJson(payload) as { elements?: unknown } | null | undefined
+  if (document === null || document === undefined) throw new Error('空间状态数据无效')
+  const elements: ({ kind?: unknown } | null)[] = Array.isArray(document.elements) ? document.elements : []
+  return {
+    imageCount: elements.filter((element) => element?.kind === 'image').length,
+    groupCount: elements.filter((element) => element?.kind === 'group').length,
+  }
+}
+
+/** Undefined for a text that is no JSON. */
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function prepareStatements(database: ProjectDatabase) {
+  const columns = `id, project_id AS projectId, ordinal, name, kind, image_count AS imageCount,
+    group_count AS groupCount, asset_count AS assetCount, restored_from_version_id AS restoredFromVersionId,
+    created_at AS createdAt`
+  return {
+    list: database.prepare<[string]>(
+      `SELECT ${columns} FROM project_versions WHERE project_id = ? ORDER BY ordinal DESC`,
+    ),
+    get: database.prepare<[string, string], { payload: string; assetVersionMap: string }>(`
+      SELECT ${columns}, payload, asset_version_map AS assetVersionMap
+      FROM project_versions WHERE project_id = ? AND id = ?`),
+    listConfirmed: database
+      .prepare<[string], [assetId: string, versionId: string]>(
+        'SELECT id, confirmed_version_id FROM assets WHERE project_id = ? AND deleted_at IS NULL',
+      )
+      .raw(),
+    insert: database.prepare<
+      [
+        Omit<ProjectSpaceVersion, 'ordinal' | 'createdAt'> & {
+          readonly payload: string
+          readonly assetVersionMap: string
+          readonly now: string
+        },
+      ]
+    >(`
+      INSERT INTO project_versions (id, project_id, ordinal, name, kind, payload, asset_version_map, image_count,
+        group_count, asset_count, restored_from_version_id, created_at)
+      VALUES (@id, @projectId,
+        (SELECT coalesce(max(ordinal), 0) + 1 FROM project_versions WHERE project_id = @projectId),
+        @name, @kind, @payload, @assetVersionMap, @imageCount, @groupCount, @assetCount,
+        @restoredFromVersionId, @now)
+      RETURNING ${columns}`),
   }
 }

@@ -1,3 +1,4 @@
+import type { ProjectCanvasDocument } from '../../../contracts/spaces/canvasRecords'
 import type {
   CreateProjectSpaceVersionRequest,
   ProjectSpaceVersion,
@@ -8,24 +9,107 @@ import type { ProjectRepository } from '../spaces/ProjectRepository'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import type { ProjectVersionRepository } from './ProjectVersionRepository'
 
+interface AssetChange {
+  readonly assetId: string
+  readonly targetVersionId: string
+  readonly originalVersionId: string
+}
+
 /** Saves and restores the state of a whole space: its canvas and the confirmed version of every asset. */
 export class ProjectVersionService {
   constructor(
-    readonly projects: ProjectRepository,
-    readonly assets: AssetVersionRepository,
-    readonly versions: ProjectVersionRepository,
-    readonly imports: Pick<ProjectAssetImportService, 'applyVersion' | 'validateVersionForApply'>,
+    private readonly projects: ProjectRepository,
+    private readonly assets: AssetVersionRepository,
+    private readonly versions: ProjectVersionRepository,
+    private readonly imports: Pick<ProjectAssetImportService, 'applyVersion' | 'validateVersionForApply'>,
   ) {}
 
-  list(_projectId: string): ProjectSpaceVersion[] {
-    throw new Error('Not built yet')
+  list(projectId: string): ProjectSpaceVersion[] {
+    this.#checkProject(projectId)
+    return this.versions.list(projectId)
   }
 
-  create(_request: CreateProjectSpaceVersionRequest): ProjectSpaceVersion {
-    throw new Error('Not built yet')
+  create({ projectId, payload, name }: CreateProjectSpaceVersionRequest): ProjectSpaceVersion {
+    this.#checkProject(projectId)
+    // The version comes first: it refuses a damaged payload, which must not replace the canvas either.
+    const version = this.versions.create({ projectId, payload, name, kind: 'manual' })
+    this.projects.saveCanvas(projectId, payload)
+    return version
   }
 
-  async restore(_projectId: string, _versionId: string): Promise<RestoreProjectSpaceVersionResult> {
-    throw new Error('Not built yet')
+  /** Puts canvas and source files back; the state of before is kept as a version of its own. */
+  async restore(projectId: string, versionId: string): Promise<RestoreProjectSpaceVersionResult> {
+    this.#checkProject(projectId)
+    const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
+    const changes = await this.#planChanges(projectId, assetVersionMap)
+    const canvasBefore = this.projects.loadCanvas(projectId)
+    if (canvasBefore) {
+      this.versions.create({ projectId, payload: canvasBefore.payload, name: '恢复前的状态', kind: 'auto' })
+    }
+
+    const begun: AssetChange[] = []
+    try {
+      for (const change of changes) {
+        begun.push(change)
+        await this.imports.applyVersion(change.assetId, change.targetVersionId)
+      }
+      const canvas = this.projects.saveCanvas(projectId, payload)
+      const version = this.versions.create({
+        projectId,
+        payload,
+        name: `恢复到 V${target.ordinal}`,
+        kind: 'restore',
+        restoredFromVersionId: target.id,
+      })
+      return { canvas, version, assets: this.assets.list(projectId) }
+    } catch (cause) {
+      const isUndone = await this.#undo(begun, canvasBefore)
+      throw new Error(
+        isUndone ? '空间恢复失败，当前状态已还原' : '空间恢复中断，请使用“恢复前的状态”重新恢复',
+        { cause },
+      )
+    }
+  }
+
+  /** Checks everything that the restore will need, the way back included, before anything changes. */
+  async #planChanges(
+    projectId: string,
+    assetVersionMap: Readonly<Record<string, string>>,
+  ): Promise<AssetChange[]> {
+    const confirmed = new Map(
+      this.assets.list(projectId).map((asset) => [asset.id, asset.confirmedVersionId]),
+    )
+    const changes: AssetChange[] = []
+    for (const [assetId, targetVersionId] of Object.entries(assetVersionMap)) {
+      const originalVersionId = confirmed.get(assetId)
+      if (!originalVersionId) throw new Error('空间版本中的部分图片已不在当前空间，无法完整恢复')
+      if (originalVersionId === targetVersionId) continue
+      await this.imports.validateVersionForApply(assetId, targetVersionId)
+      await this.imports.validateVersionForApply(assetId, originalVersionId)
+      changes.push({ assetId, targetVersionId, originalVersionId })
+    }
+    return changes
+  }
+
+  /** Goes on after a failure, to put back as much as possible; false when something could not be put back. */
+  async #undo(begun: readonly AssetChange[], canvasBefore: ProjectCanvasDocument | null): Promise<boolean> {
+    let isUndone = true
+    for (const { assetId, originalVersionId } of begun.toReversed()) {
+      try {
+        await this.imports.applyVersion(assetId, originalVersionId)
+      } catch {
+        isUndone = false
+      }
+    }
+    try {
+      if (canvasBefore) this.projects.saveCanvas(canvasBefore.projectId, canvasBefore.payload)
+    } catch {
+      isUndone = false
+    }
+    return isUndone
+  }
+
+  #checkProject(projectId: string): void {
+    if (!this.projects.getById(projectId)) throw new Error('本地项目不存在')
   }
 }

@@ -6,6 +6,12 @@ import type {
 } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import type { HashedFile } from '../files/ScannedFile'
+import { addVersions, listAssetPage } from './listAssetPage'
+import { normalizedPath } from './normalizedPath'
+import { reconcileHashedFiles } from './reconcileHashedFiles'
+import { moveSourcePath, reconcileMissingSources } from './reconcileMissingSources'
+import { applyVersion, rejectVersion, stageManualVersion, updateVersionNote } from './reviewVersion'
+import { prepareVersionStatements, type VersionStatements } from './versionStatements'
 
 /** A hashed file on its way to its asset; an import adds where it came from and the user's note. */
 export interface HashedAssetFile extends HashedFile {
@@ -53,83 +59,107 @@ export interface ReferencedSource {
 
 /** Assets and their versions: each asset follows one source file and keeps the contents it has had. */
 export class AssetVersionRepository {
+  readonly #database: ProjectDatabase
+  readonly #isScanning: (projectId: string) => boolean
+  readonly #statements: VersionStatements
+
   /** `isScanning` tells whether a scan of the space runs; page reads then go on although the index moves. */
-  constructor(
-    readonly database: ProjectDatabase,
-    readonly isScanning: (projectId: string) => boolean,
-  ) {}
-
-  getById(_assetId: string): DesktopAsset | null {
-    throw new Error('Not built yet')
+  constructor(database: ProjectDatabase, isScanning: (projectId: string) => boolean) {
+    this.#database = database
+    this.#isScanning = isScanning
+    this.#statements = prepareVersionStatements(database)
   }
 
-  list(_projectId: string): DesktopAsset[] {
-    throw new Error('Not built yet')
+  getById(assetId: string): DesktopAsset | null {
+    const asset = this.#statements.findAsset.get(assetId)
+    return asset ? (this.listByIds(asset.projectId, [assetId])[0] ?? null) : null
   }
 
-  listByIds(_projectId: string, _assetIds: readonly string[]): DesktopAsset[] {
-    throw new Error('Not built yet')
+  /** By source path, like every list of assets here. */
+  list(projectId: string): DesktopAsset[] {
+    return this.#database.transaction(() =>
+      addVersions(this.#statements, this.#statements.listAssets.all(projectId)),
+    )()
   }
 
-  listPage(_request: ProjectAssetPageRequest): ProjectAssetPageResult {
-    throw new Error('Not built yet')
+  listByIds(projectId: string, assetIds: readonly string[]): DesktopAsset[] {
+    const ids = JSON.stringify(assetIds)
+    return this.#database.transaction(() =>
+      addVersions(this.#statements, this.#statements.listAssetsByIds.all({ projectId, assetIds: ids })),
+    )()
+  }
+
+  listPage(request: ProjectAssetPageRequest): ProjectAssetPageResult {
+    return this.#database.transaction(() => listAssetPage(this.#statements, request, this.#isScanning))()
   }
 
   /** One entry for each path that a source holds. */
-  listSourceIndex(_projectId: string): SourceIndexEntry[] {
-    throw new Error('Not built yet')
+  listSourceIndex(projectId: string): SourceIndexEntry[] {
+    return this.#statements.listSourceIndex.all(projectId)
   }
 
-  getSourceIndex(_projectId: string, _relativePath: string): SourceIndexEntry | null {
-    throw new Error('Not built yet')
+  getSourceIndex(projectId: string, relativePath: string): SourceIndexEntry | null {
+    return this.#statements.findSourceIndex.get(projectId, normalizedPath(relativePath)) ?? null
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */
   reconcileHashedFiles(
-    _projectId: string,
-    _files: readonly HashedAssetFile[],
+    projectId: string,
+    files: readonly HashedAssetFile[],
   ): { relativePath: string; assetId: string }[] {
-    throw new Error('Not built yet')
+    return this.#database.transaction(() => reconcileHashedFiles(this.#statements, projectId, files))()
   }
 
   /** Marks the sources missing whose file has left the index. */
-  reconcileMissingSources(_projectId: string): void {
-    throw new Error('Not built yet')
+  reconcileMissingSources(projectId: string): void {
+    this.#database.transaction(() => reconcileMissingSources(this.#statements, projectId))()
   }
 
   /** Follows a file that was moved or renamed on disk; null when it is no asset's source. */
-  moveSourcePath(_projectId: string, _sourcePath: string, _targetPath: string): string | null {
-    throw new Error('Not built yet')
+  moveSourcePath(projectId: string, sourcePath: string, targetPath: string): string | null {
+    return this.#database.transaction(() =>
+      moveSourcePath(this.#statements, projectId, sourcePath, targetPath),
+    )()
   }
 
-  stageManualVersion(_projectId: string, _assetId: string, _file: StagedFile): DesktopAsset {
-    throw new Error('Not built yet')
+  stageManualVersion(projectId: string, assetId: string, file: StagedFile): DesktopAsset {
+    return this.#change(assetId, () => stageManualVersion(this.#statements, projectId, assetId, file))
   }
 
-  rejectVersion(_assetId: string, _versionId: string): DesktopAsset {
-    throw new Error('Not built yet')
+  rejectVersion(assetId: string, versionId: string): DesktopAsset {
+    return this.#change(assetId, () => rejectVersion(this.#statements, assetId, versionId))
   }
 
-  updateVersionNote(_assetId: string, _versionId: string, _note: string | null): DesktopAsset {
-    throw new Error('Not built yet')
+  /** Null and the empty text clear the note. */
+  updateVersionNote(assetId: string, versionId: string, note: string | null): DesktopAsset {
+    return this.#change(assetId, () => updateVersionNote(this.#statements, assetId, versionId, note))
   }
 
-  getVersionForApply(_assetId: string, _versionId: string): VersionToApply {
-    throw new Error('Not built yet')
+  getVersionForApply(assetId: string, versionId: string): VersionToApply {
+    const version = this.#statements.findVersionToApply.get(assetId, versionId)
+    if (!version) throw new Error('资产版本不存在')
+    return version
   }
 
   /** Records that the version's bytes have been written into the source file, and confirms it. */
-  applyVersion(_assetId: string, _versionId: string, _file: WrittenFile, _note?: string): DesktopAsset {
-    throw new Error('Not built yet')
+  applyVersion(assetId: string, versionId: string, file: WrittenFile, note?: string): DesktopAsset {
+    return this.#change(assetId, () => applyVersion(this.#statements, assetId, versionId, file, note))
   }
 
   /** Present source files that held this content when they were last hashed. */
-  listReferencedSources(_projectId: string, _contentHash: string): ReferencedSource[] {
-    throw new Error('Not built yet')
+  listReferencedSources(projectId: string, contentHash: string): ReferencedSource[] {
+    return this.#statements.listReferencedSources.all(projectId, contentHash)
   }
 
   /** Null when no version of the space holds this content. */
-  getProjectBlob(_projectId: string, _contentHash: string): { mimeType: string } | null {
-    throw new Error('Not built yet')
+  getProjectBlob(projectId: string, contentHash: string): { mimeType: string } | null {
+    return this.#statements.findProjectBlob.get({ projectId, contentHash }) ?? null
+  }
+
+  #change(assetId: string, change: () => void): DesktopAsset {
+    this.#database.transaction(change)()
+    const asset = this.getById(assetId)
+    if (!asset) throw new Error('资产不存在')
+    return asset
   }
 }

@@ -1,0 +1,34 @@
+import type {
+  DesktopAsset,
+  ProjectAssetPageRequest,
+  ProjectAssetPageResult,
+} from '../../../contracts/assets/assetRecords'
+import { type AssetRow, buildAssets } from './buildAssets'
+import type { VersionStatements } from './versionStatements'
+
+/** One page of a space's assets by source path, each with its versions. Run it in a transaction. */
+export function listAssetPage(
+  statements: VersionStatements,
+  { projectId, limit, cursor }: ProjectAssetPageRequest,
+  isScanning: (projectId: string) => boolean,
+): ProjectAssetPageResult {
+  const revision = statements.readRevision(projectId, cursor, isScanning)
+  if (revision === 'stale') return { status: 'stale' }
+  const { afterPath, afterId } = cursor ?? { afterPath: '', afterId: '' }
+  const rows = statements.listAssetsAfter.all({ projectId, afterPath, afterId, limit: limit + 1 })
+  const page = rows.slice(0, limit)
+  const last = page.at(-1)
+  return {
+    status: 'ok',
+    assets: addVersions(statements, page),
+    nextCursor:
+      last && rows.length > limit
+        ? { afterPath: last.sourceRelativePath, afterId: last.sourceId, revision }
+        : null,
+  }
+}
+
+export function addVersions(statements: VersionStatements, assets: readonly AssetRow[]): DesktopAsset[] {
+  const versions = statements.listVersions.all(JSON.stringify(assets.map((asset) => asset.id)))
+  return buildAssets(assets, versions)
+}

@@ -1,0 +1,146 @@
+import { randomUUID } from 'node:crypto'
+import { basename } from 'node:path/posix'
+import type { HashedAssetFile } from './AssetVersionRepository'
+import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
+import { normalizedPath } from './normalizedPath'
+import type { VersionStatements } from './versionStatements'
+
+/** Brings assets into line with their hashed files; answers the asset of each file, in the same order. */
+export function reconcileHashedFiles(
+  statements: VersionStatements,
+  projectId: string,
+  files: readonly HashedAssetFile[],
+): { relativePath: string; assetId: string }[] {
+  const now = new Date().toISOString()
+  return files.map((file) => ({
+    relativePath: file.relativePath,
+    assetId: reconcileHashedFile(statements, projectId, file, now),
+  }))
+}
+
+function reconcileHashedFile(
+  statements: VersionStatements,
+  projectId: string,
+  file: HashedAssetFile,
+  now: string,
+): string {
+  const source = statements.findSource.get(projectId, normalizedPath(file.relativePath))
+  if (!source) return createInitialAsset(statements, projectId, file, now)
+
+  const { assetId } = source
+  const { relativePath, size, modifiedAt, contentHash } = file
+  const isSameContent = source.contentHash === contentHash
+  const isUnchanged =
+    isSameContent &&
+    source.state === 'present' &&
+    source.relativePath === relativePath &&
+    source.size === size &&
+    source.modifiedAt === modifiedAt
+  if (isUnchanged) return assetId
+
+  statements.setSourceContent.run({ assetId, relativePath, size, modifiedAt, contentHash, now })
+  statements.setTitle.run({ assetId, title: basename(relativePath), now })
+  if (!isSameContent) {
+    createObservedVersion(statements, projectId, assetId, file, now)
+  } else if (source.state === 'missing') {
+    statements.resolveReviewItems.run({ assetId, kind: 'missing', confirmedVersionId: null, now })
+  }
+  return assetId
+}
+
+/** The first content of a file needs no decision. */
+function createInitialAsset(
+  statements: VersionStatements,
+  projectId: string,
+  file: HashedAssetFile,
+  now: string,
+): string {
+  const { relativePath, size, modifiedAt, contentHash, origin = 'import', note } = file
+  const assetId = randomUUID()
+  const versionId = randomUUID()
+  statements.insertAsset.run({ id: assetId, projectId, title: basename(relativePath), versionId, now })
+  statements.insertSource.run({
+    id: randomUUID(),
+    assetId,
+    projectId,
+    relativePath,
+    normalizedPath: normalizedPath(relativePath),
+    size,
+    modifiedAt,
+    contentHash,
+    now,
+  })
+  recordContent(statements, file, now)
+  addVersion(
+    statements,
+    {
+      id: versionId,
+      assetId,
+      contentHash,
+      sourceRelativePath: relativePath,
+      origin,
+      state: 'confirmed',
+      note,
+    },
+    now,
+  )
+  return assetId
+}
+
+/** The source holds other content than before: a known version comes back, or a new one waits for the user. */
+function createObservedVersion(
+  statements: VersionStatements,
+  projectId: string,
+  assetId: string,
+  file: HashedAssetFile,
+  now: string,
+): void {
+  const { relativePath: sourceRelativePath, contentHash, note } = file
+  const known = statements.findNewestWithContent.get(assetId, contentHash)
+  if (known?.state === 'pending') {
+    statements.setReview.run({
+      assetId,
+      status: 'review',
+      workingVersionId: known.id,
+      confirmedVersionId: null,
+      now,
+    })
+    return
+  }
+
+  rejectPendingVersion(statements, assetId, now)
+  if (known?.state === 'confirmed') {
+    statements.setReview.run({
+      assetId,
+      status: 'approved',
+      workingVersionId: known.id,
+      confirmedVersionId: known.id,
+      now,
+    })
+    return
+  }
+
+  const versionId = known?.id ?? randomUUID()
+  if (known) {
+    statements.reopenVersion.run({ id: versionId, sourceRelativePath, now })
+  } else {
+    recordContent(statements, file, now)
+    addVersion(
+      statements,
+      { id: versionId, assetId, contentHash, sourceRelativePath, origin: 'watcher', state: 'pending', note },
+      now,
+    )
+  }
+  statements.setReview.run({
+    assetId,
+    status: 'review',
+    workingVersionId: versionId,
+    confirmedVersionId: null,
+    now,
+  })
+  addReviewItem(
+    statements,
+    { projectId, assetId, versionId, reason: 'same-source-path-content-changed' },
+    now,
+  )
+}

@@ -1,0 +1,257 @@
+import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
+import type { ProjectDatabase } from '../database/openProjectDatabase'
+import { readIndexRevision } from '../database/readIndexRevision'
+import type { ReferencedSource, SourceIndexEntry, VersionToApply } from './AssetVersionRepository'
+import type { AssetRow, VersionRow } from './buildAssets'
+
+type VersionState = DesktopAssetVersion['state']
+
+export interface SourceRow {
+  readonly id: string
+  readonly assetId: string
+  readonly projectId: string
+  readonly relativePath: string
+  readonly size: number
+  readonly modifiedAt: string
+  readonly contentHash: string
+  readonly state: 'present' | 'missing'
+}
+
+export interface LiveAsset {
+  readonly projectId: string
+  readonly sourceRelativePath: string
+  readonly confirmedVersionId: string
+  readonly workingContentHash: string | null
+}
+
+export interface StoredVersion {
+  readonly id: string
+  readonly ordinal: number
+  readonly state: VersionState
+  readonly contentHash: string
+  readonly sourceRelativePath: string
+}
+
+export type VersionStatements = ReturnType<typeof prepareVersionStatements>
+
+/** Every statement on assets, their sources, versions and review items, prepared once. */
+export function prepareVersionStatements(database: ProjectDatabase) {
+  const isLive = `asset.deleted_at IS NULL
+    AND EXISTS (SELECT 1 FROM projects WHERE id = asset.project_id AND deleted_at IS NULL)`
+  // A source whose file was lost keeps its path, and another file may have taken the path since.
+  const isNotReplaced = `(source.state = 'present' OR NOT EXISTS (
+    SELECT 1 FROM asset_sources other WHERE other.project_id = source.project_id
+      AND other.normalized_path = source.normalized_path AND other.state = 'present'))`
+  const isFirstAtPath = `(source.state = 'present' OR NOT EXISTS (
+    SELECT 1 FROM asset_sources other WHERE other.project_id = source.project_id
+      AND other.normalized_path = source.normalized_path
+      AND (other.state, other.last_seen_at, other.id) > (source.state, source.last_seen_at, source.id)))`
+  const selectAsset = `
+    SELECT asset.id, asset.project_id AS projectId, asset.title, asset.status,
+      source.relative_path AS sourceRelativePath, asset.working_version_id AS workingVersionId,
+      asset.confirmed_version_id AS confirmedVersionId, source.id AS sourceId
+    FROM asset_sources source CROSS JOIN assets asset ON asset.id = source.asset_id`
+  const selectSource = `
+    SELECT id, asset_id AS assetId, project_id AS projectId, relative_path AS relativePath, size,
+      modified_at AS modifiedAt, content_hash AS contentHash, state
+    FROM asset_sources`
+  const selectSourceIndex = `
+    SELECT source.relative_path AS sourceRelativePath, source.asset_id AS assetId, source.size,
+      source.modified_at AS modifiedAt, source.content_hash AS sourceContentHash,
+      version.blob_hash AS workingContentHash
+    FROM asset_sources source JOIN assets asset ON asset.id = source.asset_id
+      LEFT JOIN asset_versions version ON version.id = asset.working_version_id`
+  const selectVersion = `
+    SELECT id, ordinal, state, blob_hash AS contentHash, source_relative_path AS sourceRelativePath
+    FROM asset_versions`
+
+  return {
+    readRevision: readIndexRevision(database),
+    listAssets: database.prepare<[string], AssetRow>(`
+      ${selectAsset} WHERE source.project_id = ? AND ${isLive} ORDER BY source.relative_path, source.id`),
+    listAssetsByIds: database.prepare<[{ projectId: string; assetIds: string }], AssetRow>(`
+      ${selectAsset} WHERE source.asset_id IN (SELECT value FROM json_each(@assetIds))
+        AND source.project_id = @projectId AND ${isLive} ORDER BY source.relative_path, source.id`),
+    listAssetsAfter: database.prepare<
+      [{ projectId: string; afterPath: string; afterId: string; limit: number }],
+      AssetRow & { readonly sourceId: string }
+    >(`
+      ${selectAsset} WHERE source.project_id = @projectId
+        AND (source.relative_path, source.id) > (@afterPath, @afterId)
+        AND ${isNotReplaced} AND ${isLive} ORDER BY source.relative_path, source.id LIMIT @limit`),
+    listVersions: database.prepare<[string], VersionRow>(`
+      SELECT id, asset_id AS assetId, ordinal, blob_hash AS contentHash,
+        source_relative_path AS sourceRelativePath, origin, state, note, detected_at AS detectedAt,
+        confirmed_at AS confirmedAt
+      FROM asset_versions WHERE asset_id IN (SELECT value FROM json_each(?)) ORDER BY asset_id, ordinal`),
+    findAsset: database.prepare<[string], LiveAsset>(`
+      SELECT asset.project_id AS projectId, source.relative_path AS sourceRelativePath,
+        asset.confirmed_version_id AS confirmedVersionId, version.blob_hash AS workingContentHash
+      FROM assets asset JOIN asset_sources source ON source.asset_id = asset.id
+        LEFT JOIN asset_versions version ON version.id = asset.working_version_id
+      WHERE asset.id = ? AND ${isLive}`),
+    insertAsset: database.prepare<
+      [{ id: string; projectId: string; title: string; versionId: string; now: string }]
+    >(`
+      INSERT INTO assets (id, project_id, title, kind, status, working_version_id, confirmed_version_id,
+        created_at, updated_at)
+      VALUES (@id, @projectId, @title, 'image', 'approved', @versionId, @versionId, @now, @now)`),
+    setTitle: database.prepare<[{ assetId: string; title: string; now: string }]>(
+      'UPDATE assets SET title = @title, updated_at = @now WHERE id = @assetId',
+    ),
+    /** Without a version id the asset keeps the version it has. */
+    setReview: database.prepare<
+      [
+        {
+          assetId: string
+          status: DesktopAsset['status']
+          workingVersionId: string | null
+          confirmedVersionId: string | null
+          now: string
+        },
+      ]
+    >(`
+      UPDATE assets SET status = @status, updated_at = @now,
+        working_version_id = coalesce(@workingVersionId, working_version_id),
+        confirmed_version_id = coalesce(@confirmedVersionId, confirmed_version_id)
+      WHERE id = @assetId`),
+
+    listSourceIndex: database.prepare<[string], SourceIndexEntry>(`
+      ${selectSourceIndex} WHERE source.project_id = ? AND ${isFirstAtPath} AND ${isLive}`),
+    findSourceIndex: database.prepare<[string, string], SourceIndexEntry>(`
+      ${selectSourceIndex} WHERE source.project_id = ? AND source.normalized_path = ? AND ${isFirstAtPath} AND ${isLive}`),
+    findSource: database.prepare<[string, string], SourceRow>(`
+      ${selectSource} source WHERE project_id = ? AND normalized_path = ? AND ${isFirstAtPath}`),
+    listPresentSources: database.prepare<[string, string], SourceRow>(`
+      ${selectSource} WHERE project_id = ? AND normalized_path = ? AND state = 'present'`),
+    listUnindexedPaths: database
+      .prepare<[{ projectId: string }], string>(`
+        SELECT relative_path FROM asset_sources WHERE project_id = @projectId AND state = 'present'
+        EXCEPT SELECT relative_path FROM project_files WHERE project_id = @projectId`)
+      .pluck(),
+    listReferencedSources: database.prepare<[string, string], ReferencedSource>(`
+      SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM asset_sources
+      WHERE project_id = ? AND content_hash = ? AND state = 'present'`),
+    insertSource: database.prepare<
+      [Omit<SourceRow, 'state'> & { readonly normalizedPath: string; readonly now: string }]
+    >(`
+      INSERT INTO asset_sources (id, asset_id, project_id, relative_path, normalized_path, size, modified_at,
+        content_hash, state, last_seen_at)
+      VALUES (@id, @assetId, @projectId, @relativePath, @normalizedPath, @size, @modifiedAt, @contentHash,
+        'present', @now)`),
+    setSourceContent: database.prepare<
+      [
+        Pick<SourceRow, 'assetId' | 'relativePath' | 'size' | 'modifiedAt' | 'contentHash'> & {
+          readonly now: string
+        },
+      ]
+    >(`
+      UPDATE asset_sources SET relative_path = @relativePath, size = @size, modified_at = @modifiedAt,
+        content_hash = @contentHash, state = 'present', last_seen_at = @now
+      WHERE asset_id = @assetId`),
+    setSourcePath: database.prepare<
+      [{ id: string; relativePath: string; normalizedPath: string; now: string }]
+    >(`
+      UPDATE asset_sources SET relative_path = @relativePath, normalized_path = @normalizedPath,
+        last_seen_at = @now
+      WHERE id = @id`),
+    setSourceMissing: database.prepare<[string]>("UPDATE asset_sources SET state = 'missing' WHERE id = ?"),
+
+    moveIndexRow: database.prepare<
+      [{ projectId: string; sourcePath: string; targetPath: string; name: string; extension: string }]
+    >(`
+      UPDATE project_files SET relative_path = @targetPath, name = @name, extension = @extension
+      WHERE project_id = @projectId AND relative_path = @sourcePath`),
+    removeIndexRow: database.prepare<[string, string]>(
+      'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',
+    ),
+
+    findVersion: database.prepare<[string, string], StoredVersion>(
+      `${selectVersion} WHERE asset_id = ? AND id = ?`,
+    ),
+    findNewestWithContent: database.prepare<[string, string], StoredVersion>(
+      `${selectVersion} WHERE asset_id = ? AND blob_hash = ? ORDER BY ordinal DESC LIMIT 1`,
+    ),
+    findPending: database.prepare<[string], StoredVersion>(
+      `${selectVersion} WHERE asset_id = ? AND state = 'pending'`,
+    ),
+    findVersionToApply: database.prepare<[string, string], VersionToApply>(`
+      SELECT asset.project_id AS projectId, source.relative_path AS sourceRelativePath,
+        version.blob_hash AS contentHash, version.state, version.ordinal
+      FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
+        JOIN asset_sources source ON source.asset_id = asset.id
+      WHERE version.asset_id = ? AND version.id = ? AND ${isNotReplaced} AND ${isLive}`),
+    insertVersion: database.prepare<
+      [
+        {
+          id: string
+          assetId: string
+          contentHash: string
+          sourceRelativePath: string
+          origin: DesktopAssetVersion['origin']
+          state: VersionState
+          note: string | null
+          now: string
+        },
+      ]
+    >(`
+      INSERT INTO asset_versions (id, asset_id, ordinal, blob_hash, source_relative_path, origin, state, note,
+        detected_at, created_at, confirmed_at)
+      VALUES (@id, @assetId, (SELECT coalesce(max(ordinal), 0) + 1 FROM asset_versions WHERE asset_id = @assetId),
+        @contentHash, @sourceRelativePath, @origin, @state, @note, @now, @now,
+        iif(@state = 'confirmed', @now, NULL))`),
+    reopenVersion: database.prepare<[{ id: string; sourceRelativePath: string; now: string }]>(`
+      UPDATE asset_versions SET state = 'pending', source_relative_path = @sourceRelativePath,
+        detected_at = @now, confirmed_at = NULL
+      WHERE id = @id`),
+    confirmVersion: database.prepare<[{ id: string; note: string | null; now: string }]>(`
+      UPDATE asset_versions SET state = 'confirmed', note = coalesce(@note, note), confirmed_at = @now
+      WHERE id = @id`),
+    rejectPending: database.prepare<[string]>(
+      "UPDATE asset_versions SET state = 'rejected' WHERE asset_id = ? AND state = 'pending'",
+    ),
+    setNote: database.prepare<[{ assetId: string; versionId: string; note: string | null }]>(
+      'UPDATE asset_versions SET note = @note WHERE asset_id = @assetId AND id = @versionId',
+    ),
+
+    insertBlob: database.prepare<
+      [{ hash: string; size: number; mimeType: string; storagePath: string; now: string }]
+    >(`
+      INSERT INTO content_blobs (hash, size, mime_type, storage_path, integrity_state, created_at,
+        last_verified_at)
+      VALUES (@hash, @size, @mimeType, @storagePath, 'valid', @now, @now) ON CONFLICT (hash) DO NOTHING`),
+    findProjectBlob: database.prepare<[{ projectId: string; contentHash: string }], { mimeType: string }>(`
+      SELECT mime_type AS mimeType FROM content_blobs WHERE hash = @contentHash AND EXISTS (
+        SELECT 1 FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
+        WHERE version.blob_hash = @contentHash AND asset.project_id = @projectId AND ${isLive})`),
+
+    insertReviewItem: database.prepare<
+      [
+        {
+          id: string
+          projectId: string
+          assetId: string
+          versionId: string | null
+          kind: 'modified' | 'missing'
+          evidence: string
+          now: string
+        },
+      ]
+    >(`
+      INSERT INTO change_candidates (id, project_id, asset_id, asset_version_id, kind, state, confidence,
+        evidence, detected_at)
+      VALUES (@id, @projectId, @assetId, @versionId, @kind, 'pending', 1, @evidence, @now)`),
+    hasPendingReviewItem: database
+      .prepare<[string, string], number>(
+        "SELECT 1 FROM change_candidates WHERE asset_id = ? AND kind = ? AND state = 'pending'",
+      )
+      .pluck(),
+    /** The item of the confirmed version counts as confirmed, every other one of the kind as rejected. */
+    resolveReviewItems: database.prepare<
+      [{ assetId: string; kind: 'modified' | 'missing'; confirmedVersionId: string | null; now: string }]
+    >(`
+      UPDATE change_candidates SET resolved_at = @now,
+        state = iif(asset_version_id = @confirmedVersionId, 'confirmed', 'rejected')
+      WHERE asset_id = @assetId AND kind = @kind AND state = 'pending'`),
+  }
+}
