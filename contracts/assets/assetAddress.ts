@@ -1,0 +1,113 @@
+import type { ProjectFile } from '../spaces/fileIndexRecords'
+
+export const ASSET_SCHEME = 'briskloom-asset'
+
+/** Pictures that fit inside a square of 128, 512, 1024 or 1600 pixels. */
+export type ThumbnailVariant = 'list' | 'gallery' | 'canvas' | 'preview'
+export type AssetVariant = ThumbnailVariant | 'original' | 'camera' | 'editor'
+/** Tells the kind of file where the address has no extension to go by. */
+export type AssetMedia = 'video' | 'audio' | 'model' | 'pdf'
+
+const ADDRESS_START = `${ASSET_SCHEME}://`
+const HISTORY_PATH = '_history/'
+/** Part of each thumbnail's address, so that a page never shows one of an earlier kind from its cache. */
+const THUMBNAIL_GENERATION = '2'
+const thumbnailVariants: ReadonlySet<string> = new Set(['list', 'gallery', 'canvas', 'preview'])
+
+/** The address of a file of a space. Changed content gets a new address. */
+export function assetUrl(
+  projectId: string,
+  file: Pick<ProjectFile, 'relativePath' | 'contentHash' | 'modifiedAt'>,
+  variant: AssetVariant = 'canvas',
+  media?: AssetMedia,
+): string {
+  const path = file.relativePath.split('/').map(encodeURIComponent).join('/')
+  return buildAddress(projectId, path, variant, file.contentHash ?? file.modifiedAt, media)
+}
+
+/** The address of a stored version's content. */
+export function historyAssetUrl(
+  projectId: string,
+  contentHash: string,
+  variant: AssetVariant = 'canvas',
+  media?: AssetMedia,
+): string {
+  return buildAddress(projectId, HISTORY_PATH + contentHash, variant, contentHash, media)
+}
+
+/** The same content in another size. What is no asset address comes back unchanged. */
+export function withVariant(address: string, variant: AssetVariant): string {
+  return changeQuery(address, (query) => {
+    query.set('variant', variant)
+    if (isThumbnailVariant(variant)) query.set('thumbnail', THUMBNAIL_GENERATION)
+    else query.delete('thumbnail')
+    query.delete('retry')
+  })
+}
+
+/** The same picture under an address that no cache knows. */
+export function withRetry(address: string, time: number): string {
+  return changeQuery(address, (query) => query.set('retry', String(time)))
+}
+
+export function isAssetAddress(address: string): boolean {
+  return address.startsWith(ADDRESS_START)
+}
+
+export function isThumbnailVariant(variant: string): variant is ThumbnailVariant {
+  return thumbnailVariants.has(variant)
+}
+
+export interface AssetAddress {
+  readonly projectId: string
+  /** Still percent-encoded, from the space's folder. */
+  readonly path: string
+  /** Set when the address names a stored version instead of a file. */
+  readonly historyHash: string | null
+  readonly variant: string
+  readonly revision: string | null
+  readonly media: string | null
+}
+
+/** Null when the text is no asset address. Nothing but its form is checked. */
+export function readAssetAddress(address: string): AssetAddress | null {
+  if (!isAssetAddress(address)) return null
+  const [place, query] = splitQuery(address)
+  const pathStart = place.indexOf('/', ADDRESS_START.length)
+  if (pathStart < 0) return null
+  const path = place.slice(pathStart + 1)
+  const values = new URLSearchParams(query)
+  return {
+    projectId: place.slice(ADDRESS_START.length, pathStart),
+    path,
+    historyHash: /^_history\/([a-f0-9]{64})$/.exec(path)?.[1] ?? null,
+    variant: values.get('variant') ?? 'original',
+    revision: values.get('revision'),
+    media: values.get('media'),
+  }
+}
+
+function buildAddress(
+  projectId: string,
+  path: string,
+  variant: AssetVariant,
+  revision: string,
+  media: AssetMedia | undefined,
+): string {
+  const thumbnail = isThumbnailVariant(variant) ? `&thumbnail=${THUMBNAIL_GENERATION}` : ''
+  const kind = media ? `&media=${media}` : ''
+  return `${ADDRESS_START}${projectId}/${path}?variant=${variant}&revision=${encodeURIComponent(revision)}${thumbnail}${kind}`
+}
+
+function changeQuery(address: string, change: (query: URLSearchParams) => void): string {
+  if (!isAssetAddress(address)) return address
+  const [place, query] = splitQuery(address)
+  const values = new URLSearchParams(query)
+  change(values)
+  return `${place}?${values}`
+}
+
+function splitQuery(address: string): [place: string, query: string] {
+  const start = address.indexOf('?')
+  return start < 0 ? [address, ''] : [address.slice(0, start), address.slice(start + 1)]
+}

@@ -1,0 +1,84 @@
+import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { isInsideDirectory } from './resolveProjectAssetPath'
+
+const MAX_NAME_ATTEMPTS = 9999
+
+export interface InstallOptions {
+  /** Puts the file in the place of one that exists. */
+  readonly replace?: boolean
+}
+
+/**
+ * Gives a finished temporary file of the same folder tree its final name. Answers false, and changes nothing,
+ * when the name is taken. Whoever made the temporary file removes it when it is still there.
+ */
+export async function installTemporaryFile(
+  temporaryPath: string,
+  finalPath: string,
+  { replace = false }: InstallOptions = {},
+): Promise<boolean> {
+  await mkdir(dirname(finalPath), { recursive: true })
+  if (replace) {
+    await rename(temporaryPath, finalPath)
+    return true
+  }
+  try {
+    // A link fails where the name is taken; a rename would replace the file.
+    await link(temporaryPath, finalPath)
+  } catch (error) {
+    if (hasCode(error, 'EEXIST')) return false
+    if (hasCode(error, 'ENOENT', 'ENOSPC', 'EROFS')) throw error
+    return installWithoutLinks(temporaryPath, finalPath)
+  }
+  await rm(temporaryPath, { force: true })
+  return true
+}
+
+/** Some file systems have no links: an empty file of our own holds the name until the rename. */
+async function installWithoutLinks(temporaryPath: string, finalPath: string): Promise<boolean> {
+  try {
+    await (await open(finalPath, 'wx')).close()
+  } catch (error) {
+    if (hasCode(error, 'EEXIST')) return false
+    throw error
+  }
+  try {
+    await rename(temporaryPath, finalPath)
+  } catch (error) {
+    await rm(finalPath, { force: true })
+    throw error
+  }
+  return true
+}
+
+/** The first free name for a file: the wished one, else with " (2)", " (3)" before the extension. */
+export async function availablePath(
+  rootPath: string,
+  relativePath: string,
+): Promise<{ absolutePath: string; relativePath: string }> {
+  const extension = extname(relativePath)
+  const stem = extension ? relativePath.slice(0, -extension.length) : relativePath
+  for (let attempt = 1; attempt <= MAX_NAME_ATTEMPTS; attempt++) {
+    const candidate = attempt === 1 ? relativePath : `${stem} (${attempt})${extension}`
+    const absolutePath = join(rootPath, candidate)
+    if (!isInsideDirectory(rootPath, absolutePath)) throw new Error('图片路径无效')
+    if (!(await pathExists(absolutePath))) return { absolutePath, relativePath: candidate }
+  }
+  throw new Error('无法为导入图片生成文件名')
+}
+
+/** Whether anything lies there, a broken link included. */
+export async function pathExists(path: string): Promise<boolean> {
+  try {
+    await lstat(path)
+    return true
+  } catch (error) {
+    if (hasCode(error, 'ENOENT', 'ENOTDIR')) return false
+    throw error
+  }
+}
+
+export function hasCode(error: unknown, ...codes: string[]): boolean {
+  return error instanceof Error && 'code' in error && codes.includes(String(error.code))
+}

@@ -1,0 +1,12 @@
+import type { ImageMetadata } from './openPicture'
+
+export interface ImageDimensions {
+  readonly width: number
+  readonly height: number
+}
+
+/** The size in which a picture is shown; null when the image library does not know it. */
+export function imageDimensions({ width, height, orientation = 1 }: ImageMetadata): ImageDimensions | null {
+  if (!width || !height) return null
+  return orientation >= 5 && orientation <= 8 ? { width: height, height: width } : { width, height }
+}
