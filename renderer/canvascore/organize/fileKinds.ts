@@ -1,10 +1,13 @@
+import {
+  PROJECT_CAMERA_IMAGE_EXTENSIONS,
+  PROJECT_RASTER_EXTENSIONS,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { getCanvasGameAssetKind, isCanvasModelFile } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
-const RASTER_FILE_EXTENSIONS = new Set('dng gif hif heic heif jpeg jpg png psd svg tif tiff webp'.split(' '))
-const CAMERA_FILE_EXTENSIONS = new Set(['dng', 'heic', 'heif', 'hif'])
 const NATIVE_PREVIEW_EXTENSIONS = new Set(['gif', 'jpeg', 'jpg', 'png', 'pdf', 'svg', 'webp'])
 const VIDEO_FILE_EXTENSIONS = new Set(['mp4', 'mov', 'webm'])
 const AUDIO_FILE_EXTENSIONS = new Set(['mp3', 'wav', 'm4a', 'aac', 'flac', 'ogg'])
@@ -18,7 +21,7 @@ export function fileExtension(relativePath: string): string {
 }
 
 export function isRasterFile(relativePath: string): boolean {
-  return RASTER_FILE_EXTENSIONS.has(fileExtension(relativePath))
+  return PROJECT_RASTER_EXTENSIONS.has(pathExtension(relativePath))
 }
 
 export function isPsdFile(relativePath: string): boolean {
@@ -26,7 +29,7 @@ export function isPsdFile(relativePath: string): boolean {
 }
 
 export function isCameraFile(relativePath: string): boolean {
-  return CAMERA_FILE_EXTENSIONS.has(fileExtension(relativePath))
+  return PROJECT_CAMERA_IMAGE_EXTENSIONS.has(pathExtension(relativePath))
 }
 
 /** Answers whether a picture's size is known, so that it can be laid out in its own shape. */

@@ -1,0 +1,96 @@
+import { isHiddenPath } from './supportedFiles'
+
+export interface DroppedFile {
+  readonly file: File
+  /** Path inside the drop, separated by "/": the file's name alone, or with the folders it was dropped in. */
+  readonly relativePath?: string
+}
+
+/** Most file reads at once on a page, and the folder entries that are read together. */
+const FILE_READ_CONCURRENCY = 16
+
+class AsyncLimiter {
+  private active = 0
+  private readonly waiting: (() => void)[] = []
+
+  async run<Result>(task: () => Promise<Result>): Promise<Result> {
+    if (this.active >= FILE_READ_CONCURRENCY) await new Promise<void>((resolve) => this.waiting.push(resolve))
+    else this.active += 1
+    try {
+      return await task()
+    } finally {
+      // The place goes straight to the one who waited longest, so that nobody slips in between.
+      const next = this.waiting.shift()
+      if (next) next()
+      else this.active -= 1
+    }
+  }
+}
+
+const fileReadLimiter = new AsyncLimiter()
+
+/**
+ * All files of a drop in one list, those in folders included and hidden ones left out. Fails as a whole when
+ * anything can't be read. Call it in the drop event itself: the browser empties the drop afterwards.
+ */
+export async function readDroppedFiles(drop: DataTransfer): Promise<DroppedFile[]> {
+  const entries = Array.from(drop.items)
+    .filter((item) => item.kind === 'file')
+    .map((item) => item.webkitGetAsEntry())
+    .filter((entry) => entry !== null)
+  if (entries.length > 0) return (await Promise.all(entries.map(readEntry))).flat()
+  return Array.from(drop.files)
+    .filter((file) => !isHiddenPath(file.webkitRelativePath || file.name))
+    .map((file) => toDroppedFile(file, file.webkitRelativePath))
+}
+
+async function readEntry(entry: FileSystemEntry): Promise<DroppedFile[]> {
+  if (isHiddenPath(entry.fullPath || entry.name)) return []
+  if (isFile(entry)) {
+    const file = await fileReadLimiter.run(
+      () => new Promise<File>((resolve, reject) => entry.file(resolve, reject)),
+    )
+    return [toDroppedFile(file, entry.fullPath.replace(/^\/+/, ''))]
+  }
+  return isDirectory(entry) ? readDirectory(entry) : []
+}
+
+/** Reads a folder group by group, so that its listing doesn't run far ahead of the reading. */
+async function readDirectory(directory: FileSystemDirectoryEntry): Promise<DroppedFile[]> {
+  const lists: DroppedFile[][] = []
+  let group: FileSystemEntry[] = []
+  const readGroup = async () => {
+    lists.push((await Promise.all(group.map(readEntry))).flat())
+    group = []
+  }
+  for await (const child of listDirectory(directory)) {
+    group.push(child)
+    if (group.length === FILE_READ_CONCURRENCY) await readGroup()
+  }
+  await readGroup()
+  return lists.flat()
+}
+
+/** A reader hands out its entries in batches; an empty one is the end. */
+async function* listDirectory(directory: FileSystemDirectoryEntry): AsyncGenerator<FileSystemEntry> {
+  const reader = directory.createReader()
+  while (true) {
+    const batch = await new Promise<FileSystemEntry[]>((resolve, reject) =>
+      reader.readEntries(resolve, reject),
+    )
+    if (batch.length === 0) return
+    yield* batch
+  }
+}
+
+function toDroppedFile(file: File, relativePath: string): DroppedFile {
+  return relativePath ? { file, relativePath } : { file }
+}
+
+function isFile(entry: FileSystemEntry): entry is FileSystemFileEntry {
+  return entry.isFile
+}
+
+function isDirectory(entry: FileSystemEntry): entry is FileSystemDirectoryEntry {
+  return entry.isDirectory
+}

@@ -1,0 +1,49 @@
+import type { CanvasImageElement } from '../model/canvasElement'
+import { CANVAS_MODEL_EXTENSIONS, getAssetExtension, isSpineSkeletonFile } from '../organize/gameAssets'
+import { getAssetKindSource } from '../organize/organizeEntry'
+
+/** Shape of the drawn previews of files that are no pictures. */
+const CANVAS_PREVIEW_ASPECT_RATIO = 640 / 440
+const CANVAS_PDF_PREVIEW_ASPECT_RATIO = 0.72
+
+const CANVAS_PREVIEW_EXTENSIONS = new Set([
+  ...CANVAS_MODEL_EXTENSIONS,
+  ...'skel aac atlas csv docx flac json ldtk m4a md mtl mp3 ogg tmj tmx txt tsx wav yaml yml'.split(' '),
+])
+
+const MIN_RATIO = 0.16
+const MAX_RATIO = 8
+
+/** Width by height at which a kind of file is always laid out; nothing for pictures and videos. */
+export function getCanvasLayoutAspectRatio(source: string): number | undefined {
+  const extension = getAssetExtension(source)
+  if (extension === 'pdf') return CANVAS_PDF_PREVIEW_ASPECT_RATIO
+  const isPreviewed =
+    CANVAS_PREVIEW_EXTENSIONS.has(extension) || (extension === 'bytes' && isSpineSkeletonFile(source))
+  return isPreviewed ? CANVAS_PREVIEW_ASPECT_RATIO : undefined
+}
+
+/** Elements never change, so what their records say about their shape is read once; 0 when they say nothing. */
+const knownRatios = new WeakMap<CanvasImageElement, number>()
+
+/**
+ * Width by height of an entry: that of its kind, else of its source, else as measured from its thumbnail, else of
+ * its box. Very long and very tall pictures are held within bounds.
+ */
+export function getFinderGalleryAspectRatio(
+  { item }: { readonly item: CanvasImageElement },
+  measuredRatios?: ReadonlyMap<string, number>,
+): number {
+  let known = knownRatios.get(item)
+  if (known === undefined) {
+    known = getCanvasLayoutAspectRatio(getAssetKindSource(item)) ?? readSourceRatio(item) ?? 0
+    knownRatios.set(item, known)
+  }
+  const ratio = known || (measuredRatios?.get(item.id) ?? item.width / Math.max(1, item.height))
+  return Number.isFinite(ratio) ? Math.min(MAX_RATIO, Math.max(MIN_RATIO, ratio)) : 1
+}
+
+function readSourceRatio({ asset }: CanvasImageElement): number | undefined {
+  const { sourceWidth = 0, sourceHeight = 0 } = asset
+  return sourceWidth > 0 && sourceHeight > 0 ? sourceWidth / sourceHeight : undefined
+}

@@ -1,0 +1,57 @@
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { t } from '../../shell/language/t'
+import { drawReduced } from './drawReduced'
+import { cacheImage, cacheImageSize } from './pictureCaches'
+
+const VIDEO_FRAME_TIMEOUT_MS = 4000
+/** Some files never report the end of a seek, though their frame is there. */
+const SEEK_TIMEOUT_MS = 1000
+
+/** A frame near the start of a video, past the black that many begin with. */
+export async function loadVideoFrame(source: string): Promise<HTMLCanvasElement> {
+  const video = document.createElement('video')
+  const listening = new AbortController()
+  const timers: ReturnType<typeof setTimeout>[] = []
+  const listen = (event: string, listener: () => void) =>
+    video.addEventListener(event, listener, { once: true, signal: listening.signal })
+  try {
+    await new Promise<void>((resolve, reject) => {
+      const capture = () => {
+        if (video.readyState >= video.HAVE_CURRENT_DATA && video.videoWidth && video.videoHeight) resolve()
+      }
+      listen('error', () => reject(video.error))
+      listen('loadeddata', () => {
+        const time = Number.isFinite(video.duration) ? Math.min(0.1 * video.duration, 0.25) : 0
+        if (time <= 0) return capture()
+        listen('seeked', capture)
+        timers.push(setTimeout(capture, SEEK_TIMEOUT_MS))
+        video.currentTime = time
+      })
+      timers.push(setTimeout(reject, VIDEO_FRAME_TIMEOUT_MS))
+      video.crossOrigin = 'anonymous'
+      video.preload = 'metadata'
+      video.muted = true
+      video.playsInline = true
+      video.src = loadableAddress(source)
+      video.load()
+    })
+    const size = { width: video.videoWidth, height: video.videoHeight }
+    const frame = drawReduced(video, size.width, size.height)
+    cacheImageSize(source, size)
+    cacheImage(source, frame)
+    return frame
+  } catch {
+    throw new Error(t('视频首帧加载失败'))
+  } finally {
+    listening.abort()
+    timers.forEach(clearTimeout)
+    releaseVideo(video)
+  }
+}
+
+/** Makes an element let go of its file at once instead of when it is collected. */
+export function releaseVideo(video: HTMLVideoElement) {
+  video.pause()
+  video.removeAttribute('src')
+  video.load()
+}

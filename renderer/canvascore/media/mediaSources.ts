@@ -1,0 +1,43 @@
+import { readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
+
+/** Sizes in which an address may ask for its picture and still stay as it is. */
+const keptVariants = ['list', 'gallery', 'canvas', 'editor'] as const
+
+// A stored version's address has no extension, so it names its kind in the query.
+
+export function isVideoSource(source: string): boolean {
+  return isMedia(source, 'video', /\.(?:mov|mp4|webm)$/i)
+}
+
+export function isAudioSource(source: string): boolean {
+  return isMedia(source, 'audio', /\.(?:aac|flac|m4a|mp3|ogg|wav)$/i)
+}
+
+export function isPdfSource(source: string): boolean {
+  return isMedia(source, 'pdf', /\.pdf$/i)
+}
+
+export function isModelSource(source: string): boolean {
+  return isMedia(source, 'model', /\.(?:3ds|dae|fbx|glb|gltf|obj|ply|stl)$/i)
+}
+
+/**
+ * The address of a picture's thumbnail of at most 1024 pixels, which equals the one that a file's element names.
+ * Nothing when neither address can be asked for one; the element's own source serves then.
+ */
+export function getCanvasImagePreviewSrc(source?: string, previewSource?: string): string | undefined {
+  if (!source) return undefined
+  return toThumbnail(source) ?? (previewSource ? (toThumbnail(previewSource) ?? previewSource) : undefined)
+}
+
+function toThumbnail(source: string): string | undefined {
+  const address = readAssetAddress(source)
+  if (!address) return undefined
+  if (address.media) return source
+  return withVariant(source, keptVariants.find((variant) => variant === address.variant) ?? 'canvas')
+}
+
+function isMedia(source: string, media: string, extensions: RegExp): boolean {
+  const [, path = '', query] = /^([^?#]*)(?:\?([^#]*))?/.exec(source) ?? []
+  return extensions.test(path) || new URLSearchParams(query).get('media') === media
+}

@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'react'
+import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
+import { getCachedImage, getCachedImagePlaceholder, type Picture } from './pictureCaches'
+
+export interface HtmlImageState {
+  readonly image: Picture | undefined
+  readonly status: 'idle' | 'loading' | 'loaded' | 'error'
+  /** The picture was there at once, so it needs no fading in. */
+  readonly fromCache: boolean
+  /** The picture is a single pixel, to be stretched over the frame as a plain colour. */
+  readonly isPlaceholder: boolean
+}
+
+const idle: HtmlImageState = { image: undefined, status: 'idle', fromCache: false, isPlaceholder: false }
+
+/** The picture of a source, or a video's first frame, kept current for a component. */
+export function useHtmlImageState(source: string | undefined): HtmlImageState {
+  const [state, setState] = useState(() => (source ? (readCached(source) ?? idle) : idle))
+
+  useEffect(() => {
+    if (!source) {
+      setState(idle)
+      return
+    }
+    const cached = readCached(source)
+    if (cached?.status === 'loaded') {
+      setState((shown) => (shown.image === cached.image && shown.status === 'loaded' ? shown : cached))
+      return
+    }
+    // The source shown until now stays in sight until the new one is there.
+    setState((shown) =>
+      shown.image
+        ? { ...shown, status: 'loading', fromCache: false }
+        : (cached ?? { ...idle, status: 'loading' }),
+    )
+    let isWanted = true
+    const release = retainImageLoad(source)
+    const settle = (next: HtmlImageState) => {
+      if (isWanted) setState(next)
+      release()
+    }
+    loadCanvasImage(source, 'urgent').then(
+      (image) => settle({ image, status: 'loaded', fromCache: false, isPlaceholder: false }),
+      () => settle({ ...idle, status: 'error' }),
+    )
+    return () => {
+      isWanted = false
+      release()
+    }
+  }, [source])
+
+  return state
+}
+
+export function useHtmlImage(source: string | undefined): Picture | undefined {
+  return useHtmlImageState(source).image
+}
+
+function readCached(source: string): HtmlImageState | undefined {
+  const image = getCachedImage(source)
+  if (image) return { image, status: 'loaded', fromCache: true, isPlaceholder: false }
+  const placeholder = getCachedImagePlaceholder(source)
+  return placeholder && { image: placeholder, status: 'loading', fromCache: true, isPlaceholder: true }
+}

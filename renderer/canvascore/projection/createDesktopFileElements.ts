@@ -1,0 +1,137 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { hasRasterPreview, isCameraFile, isRasterFile } from '../organize/fileKinds'
+import { collapseSpinePackageFiles, isCanvasResourceDependency } from '../organize/gameAssets'
+import { runAtOnce } from '../runInSlices'
+import { isSameAsset, isSameFile, projectFile } from './projectFile'
+
+export interface DesktopFileProjectionOptions {
+  /** Elements come in the order of the files, without a place on a board. */
+  readonly layout: false
+  /** Takes in pictures whose size is not known. */
+  readonly includeUnpreviewed?: boolean
+}
+
+/** An element with the records it was made from. */
+interface ProjectedFile {
+  readonly element: CanvasImageElement
+  file: ProjectFile
+  record: DesktopAsset | undefined
+  readonly displayName: string | undefined
+}
+
+interface Projection {
+  readonly files: readonly ProjectFile[]
+  readonly assets: readonly DesktopAsset[]
+  readonly includeUnpreviewed: boolean
+  readonly elements: readonly CanvasImageElement[]
+  readonly projectedFiles: ReadonlyMap<string, ProjectedFile>
+}
+
+/** The last projection of the spaces used most recently, the newest last. */
+const projections = new Map<string, Projection>()
+const MOST_PROJECTIONS = 2
+
+/** Files between two looks at the clock. */
+const STEP_FILES = 128
+
+/**
+ * Turns a space's files and asset records into the elements that views show. The same lists give the same list
+ * of elements again without any work, and an unchanged file keeps its element.
+ */
+export function createDesktopFileElements(
+  projectId: string,
+  files: readonly ProjectFile[],
+  assets: readonly DesktopAsset[],
+  options: DesktopFileProjectionOptions,
+): readonly CanvasImageElement[] {
+  return runAtOnce(createDesktopFileElementSteps(projectId, files, assets, options))
+}
+
+export function* createDesktopFileElementSteps(
+  projectId: string,
+  files: readonly ProjectFile[],
+  assets: readonly DesktopAsset[],
+  { includeUnpreviewed = false }: DesktopFileProjectionOptions,
+): Generator<void, readonly CanvasImageElement[]> {
+  const prepared = findProjection(projectId, files, assets, includeUnpreviewed)
+  if (prepared) {
+    rememberProjection(projectId, prepared)
+    return prepared.elements
+  }
+
+  const records = new Map<string, DesktopAsset>()
+  for (const record of assets) {
+    records.set(record.sourceRelativePath, record)
+    if (records.size % STEP_FILES === 0) yield
+  }
+
+  const shownFiles: ProjectFile[] = []
+  for (const [index, file] of files.entries()) {
+    if (isShown(file, includeUnpreviewed)) shownFiles.push(file)
+    if (index % STEP_FILES === 0) yield
+  }
+  const packages = collapseSpinePackageFiles(shownFiles, isRasterFile)
+  yield
+
+  const known = projections.get(projectId)
+  const projectedFiles = new Map<string, ProjectedFile>()
+  const elements: CanvasImageElement[] = []
+  for (const [index, file] of packages.files.entries()) {
+    const record = records.get(file.relativePath)
+    const displayName = packages.displayNames.get(file.relativePath)
+    let projected = known?.projectedFiles.get(file.id)
+    if (
+      projected &&
+      projected.displayName === displayName &&
+      isSameFile(projected.file, file) &&
+      isSameAsset(projected.record, record)
+    ) {
+      // Equal records: holding the new ones lets go of the lists read earlier.
+      projected.file = file
+      projected.record = record
+    } else {
+      projected = { element: projectFile(projectId, file, record, displayName), file, record, displayName }
+    }
+    projectedFiles.set(file.id, projected)
+    elements.push(projected.element)
+    if (index % STEP_FILES === 0) yield
+  }
+
+  const isUnchanged =
+    known?.elements.length === elements.length &&
+    known.elements.every((element, index) => element === elements[index])
+  const result = isUnchanged ? known.elements : elements
+  rememberProjection(projectId, { files, assets, includeUnpreviewed, elements: result, projectedFiles })
+  return result
+}
+
+/** The space's last projection, when it was made from these very lists. */
+export function findProjection(
+  projectId: string,
+  files: readonly ProjectFile[],
+  assets: readonly DesktopAsset[],
+  includeUnpreviewed: boolean,
+): Projection | undefined {
+  const projection = projections.get(projectId)
+  const isMadeFromThese =
+    projection?.files === files &&
+    projection.assets === assets &&
+    projection.includeUnpreviewed === includeUnpreviewed
+  return isMadeFromThese ? projection : undefined
+}
+
+function rememberProjection(projectId: string, projection: Projection) {
+  projections.delete(projectId)
+  projections.set(projectId, projection)
+  const [oldest] = projections.keys()
+  if (oldest !== undefined && projections.size > MOST_PROJECTIONS) projections.delete(oldest)
+}
+
+/** Files that the scan has not hashed yet wait, and files that only serve another never show on their own. */
+function isShown(file: ProjectFile, includeUnpreviewed: boolean): boolean {
+  const path = file.relativePath
+  if (!file.contentHash || isCanvasResourceDependency(path)) return false
+  return includeUnpreviewed || !isRasterFile(path) || hasRasterPreview(file) || isCameraFile(path)
+}
