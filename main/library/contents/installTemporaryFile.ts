@@ -1,5 +1,6 @@
 import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
+import { hasErrorCode } from '../hasErrorCode'
 import { isInsideDirectory } from './resolveProjectAssetPath'
 
 const MAX_NAME_ATTEMPTS = 9999
@@ -27,8 +28,8 @@ export async function installTemporaryFile(
     // A link fails where the name is taken; a rename would replace the file.
     await link(temporaryPath, finalPath)
   } catch (error) {
-    if (hasCode(error, 'EEXIST')) return false
-    if (hasCode(error, 'ENOENT', 'ENOSPC', 'EROFS')) throw error
+    if (hasErrorCode(error, 'EEXIST')) return false
+    if (hasErrorCode(error, 'ENOENT', 'ENOSPC', 'EROFS')) throw error
     return installWithoutLinks(temporaryPath, finalPath)
   }
   await rm(temporaryPath, { force: true })
@@ -40,7 +41,7 @@ async function installWithoutLinks(temporaryPath: string, finalPath: string): Pr
   try {
     await (await open(finalPath, 'wx')).close()
   } catch (error) {
-    if (hasCode(error, 'EEXIST')) return false
+    if (hasErrorCode(error, 'EEXIST')) return false
     throw error
   }
   try {
@@ -74,11 +75,7 @@ export async function pathExists(path: string): Promise<boolean> {
     await lstat(path)
     return true
   } catch (error) {
-    if (hasCode(error, 'ENOENT', 'ENOTDIR')) return false
+    if (hasErrorCode(error, 'ENOENT', 'ENOTDIR')) return false
     throw error
   }
-}
-
-export function hasCode(error: unknown, ...codes: string[]): boolean {
-  return error instanceof Error && 'code' in error && codes.includes(String(error.code))
 }
