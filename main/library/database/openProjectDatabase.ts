@@ -21,7 +21,8 @@ export function openProjectDatabase(databasePath: string, migrationDirectory: st
   }
   if (pending.length === 0) return database
 
-  // Closing writes the log back into the file; a copy made before that would lack the newest changes.
+  // The newest changes may still lie in the log beside the file; the copy must have them.
+  database.pragma('wal_checkpoint(TRUNCATE)')
   database.close()
   if (existed) copyFileSync(databasePath, `${databasePath}.backup-v${version}-${Date.now()}`)
   return migrate(connect(databasePath), pending)
