@@ -1,0 +1,142 @@
+import { type AppLanguage, isAppLanguage } from '../../../contracts/language/translate'
+import { readStoredValue } from '../store/storedValue'
+
+export type AppTheme = 'dark' | 'light'
+export type ImageEditorLayout = 'bottom' | 'right'
+export type ImageEditorSaveStrategy = 'new-version' | 'overwrite' | 'copy'
+export type ImageEditorExportFormat = 'original' | 'png' | 'jpg' | 'webp'
+export type ImageSpacing = 'compact' | 'standard' | 'spacious'
+export type SidebarClickBehavior = 'expand' | 'stay-collapsed'
+export type CardDoubleClickAction = 'preview' | 'edit' | 'reveal'
+export type CardInfoDisplay = 'minimal' | 'detailed'
+export type CanvasBackground = 'dots' | 'solid' | 'checkered' | 'crosses'
+
+/** The user's settings, one record for all windows. */
+export interface UserPreferences {
+  readonly theme: AppTheme
+  readonly language: AppLanguage
+  readonly imageEditorLayout: ImageEditorLayout
+  readonly imageEditorSaveStrategy: ImageEditorSaveStrategy
+  readonly imageEditorDefaultFormat: ImageEditorExportFormat
+  /** 60 to 100. */
+  readonly imageEditorQuality: number
+  readonly imageEditorShowRuler: boolean
+  readonly imageSpacing: ImageSpacing
+  readonly sidebarClickBehavior: SidebarClickBehavior
+  readonly cardDoubleClickAction: CardDoubleClickAction
+  readonly cardInfoDisplay: CardInfoDisplay
+  readonly canvasBackground: CanvasBackground
+  readonly skipDeleteConfirm: boolean
+}
+
+export const DEFAULT_USER_PREFERENCES: UserPreferences = {
+  theme: 'dark',
+  language: 'zh-CN',
+  imageEditorLayout: 'right',
+  imageEditorSaveStrategy: 'new-version',
+  imageEditorDefaultFormat: 'original',
+  imageEditorQuality: 100,
+  imageEditorShowRuler: true,
+  imageSpacing: 'compact',
+  sidebarClickBehavior: 'expand',
+  cardDoubleClickAction: 'preview',
+  cardInfoDisplay: 'minimal',
+  canvasBackground: 'solid',
+  skipDeleteConfirm: false,
+}
+
+export const USER_PREFERENCES_STORAGE_KEY = 'briskloom.user.preferences.v1'
+/** Raised in the window that wrote; the other windows hear the storage's own event. */
+export const PREFERENCES_CHANGE_EVENT = 'briskloom:preferences-change'
+
+export const IMAGE_SPACING_CONFIG = [
+  { value: 'compact', label: '紧凑', gap: 12 },
+  { value: 'standard', label: '标准', gap: 16 },
+  { value: 'spacious', label: '宽松', gap: 24 },
+] as const satisfies readonly { value: ImageSpacing; label: string; gap: number }[]
+
+export const isAppTheme = isOneOf<AppTheme>('dark', 'light')
+export const isImageEditorLayout = isOneOf<ImageEditorLayout>('bottom', 'right')
+export const isImageEditorSaveStrategy = isOneOf<ImageEditorSaveStrategy>('new-version', 'overwrite', 'copy')
+export const isImageEditorExportFormat = isOneOf<ImageEditorExportFormat>('original', 'png', 'jpg', 'webp')
+export const isImageSpacing = isOneOf<ImageSpacing>('compact', 'standard', 'spacious')
+export const isSidebarClickBehavior = isOneOf<SidebarClickBehavior>('expand', 'stay-collapsed')
+export const isCardDoubleClickAction = isOneOf<CardDoubleClickAction>('preview', 'edit', 'reveal')
+export const isCardInfoDisplay = isOneOf<CardInfoDisplay>('minimal', 'detailed')
+export const isCanvasBackground = isOneOf<CanvasBackground>('dots', 'solid', 'checkered', 'crosses')
+
+/** What storage holds now. A damaged field has its default; the others keep their values. */
+export function readUserPreferences(): UserPreferences {
+  const stored = readStoredValue(USER_PREFERENCES_STORAGE_KEY)
+  if (!isRecord(stored)) return DEFAULT_USER_PREFERENCES
+
+  const read = <Key extends keyof UserPreferences>(
+    key: Key,
+    isValid: (value: unknown) => value is UserPreferences[Key],
+  ): UserPreferences[Key] => {
+    const value = stored[key]
+    return isValid(value) ? value : DEFAULT_USER_PREFERENCES[key]
+  }
+  return {
+    theme: read('theme', isAppTheme),
+    language: read('language', isAppLanguage),
+    imageEditorLayout: read('imageEditorLayout', isImageEditorLayout),
+    imageEditorSaveStrategy: read('imageEditorSaveStrategy', isImageEditorSaveStrategy),
+    imageEditorDefaultFormat: read('imageEditorDefaultFormat', isImageEditorExportFormat),
+    imageEditorQuality: Math.min(100, Math.max(60, read('imageEditorQuality', isNumber))),
+    imageEditorShowRuler: read('imageEditorShowRuler', isBoolean),
+    imageSpacing: read('imageSpacing', isImageSpacing),
+    sidebarClickBehavior: read('sidebarClickBehavior', isSidebarClickBehavior),
+    cardDoubleClickAction: read('cardDoubleClickAction', isCardDoubleClickAction),
+    cardInfoDisplay: read('cardInfoDisplay', isCardInfoDisplay),
+    canvasBackground: read('canvasBackground', isCanvasBackground),
+    skipDeleteConfirm: read('skipDeleteConfirm', isBoolean),
+  }
+}
+
+/**
+ * Lays the change over what storage holds now, so that two windows never undo each other's choices.
+ * Throws when the storage refuses; then nothing has changed anywhere.
+ */
+export function writeUserPreferences(change: Partial<UserPreferences>): UserPreferences {
+  const preferences = { ...readUserPreferences(), ...change }
+  if (typeof window === 'undefined') return preferences
+  localStorage.setItem(USER_PREFERENCES_STORAGE_KEY, JSON.stringify(preferences))
+  window.dispatchEvent(new CustomEvent(PREFERENCES_CHANGE_EVENT, { detail: preferences }))
+  return preferences
+}
+
+/** Tells of every change, whichever window made it. Answers the function that ends this. */
+export function subscribeUserPreferences(listener: (preferences: UserPreferences) => void): () => void {
+  if (typeof window === 'undefined') return () => {}
+
+  const hearOwnChange = (event: Event) => {
+    listener((event as CustomEvent<UserPreferences | null>).detail ?? readUserPreferences())
+  }
+  const hearOtherWindow = ({ key }: StorageEvent) => {
+    // No key: all of the storage was cleared.
+    if (key === null || key === USER_PREFERENCES_STORAGE_KEY) listener(readUserPreferences())
+  }
+  window.addEventListener(PREFERENCES_CHANGE_EVENT, hearOwnChange)
+  window.addEventListener('storage', hearOtherWindow)
+  return () => {
+    window.removeEventListener(PREFERENCES_CHANGE_EVENT, hearOwnChange)
+    window.removeEventListener('storage', hearOtherWindow)
+  }
+}
+
+function isOneOf<Value extends string>(...values: Value[]) {
+  return (value: unknown): value is Value => (values as unknown[]).includes(value)
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null
+}
+
+function isNumber(value: unknown): value is number {
+  return typeof value === 'number'
+}
+
+function isBoolean(value: unknown): value is boolean {
+  return typeof value === 'boolean'
+}

@@ -1,0 +1,32 @@
+/** Text under this key of the web storage; nothing when it is missing or the storage refuses. */
+export function readStoredText(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+/** Tells whether the text was stored: the storage may be full or switched off, and views go on without it. */
+export function writeStoredText(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The stored JSON value, still to be checked; `undefined` when it is missing or damaged. */
+export function readStoredValue(key: string): unknown {
+  try {
+    const text = readStoredText(key)
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function writeStoredValue(key: string, value: unknown): boolean {
+  return writeStoredText(key, JSON.stringify(value))
+}
