@@ -1,3 +1,5 @@
+import { readStoredText } from '../../shell/store/storedValue'
+
 export type CanvasSortKey = 'name' | 'created' | 'modified' | 'size'
 export type CanvasSortDirection = 'asc' | 'desc'
 export type CanvasGroupKey = 'none' | 'type' | 'size' | 'modified'
@@ -31,6 +33,11 @@ const sortKeys: readonly unknown[] = ['name', 'created', 'modified', 'size'] sat
 
 export function canvasSortPreferenceStorageKey(projectId: string, scopePath?: string | null): string {
   return `briskloom.canvas.sort.v1.${projectId}.${scopePath ? encodeURIComponent(scopePath) : '__root__'}`
+}
+
+/** How a space's root was shown last, by the board or the file manager. */
+export function readCanvasSortPreference(projectId: string): CanvasSortPreference | undefined {
+  return parseCanvasSortPreference(readStoredText(canvasSortPreferenceStorageKey(projectId)))
 }
 
 /** Reads a stored record; nothing when it is missing or damaged. */

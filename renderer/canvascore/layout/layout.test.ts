@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { getFinderGalleryAspectRatio } from './aspectRatio'
+import {
+  createFileManagerGalleryLayout,
+  type FileManagerGalleryParams,
+} from './createFileManagerGalleryLayout'
+import { buildVirtualRangeIndex, queryVirtualRangeIndex, retainVirtualRange } from './virtualRangeIndex'
+
+function entry(ratio: number, fields: object = {}) {
+  const asset = { sourceRelativePath: 'a.png', sourceWidth: ratio * 100, sourceHeight: 100, ...fields }
+  return {
+    item: { id: `${Math.random()}`, width: 0, height: 0, asset } as CanvasImageElement,
+    folderPath: 'a',
+  }
+}
+
+function arrange(ratios: number[], layout: FileManagerGalleryParams['layout'], more = {}) {
+  const { width, height, rows, columns } = createFileManagerGalleryLayout({
+    entries: ratios.map((ratio) => entry(ratio)),
+    maxWidth: 1000,
+    layout,
+    ...more,
+  })
+  const round = (value: number) => Math.round(value * 100) / 100
+  const lists = rows.length > 0 ? rows : columns
+  const cells = lists.map((list) => list.map((cell) => [round(cell.width), round(cell.height)]))
+  return { size: [round(width), round(height)], cells }
+}
+
+test('rows fill the width, but the last keeps its height', () => {
+  const layout = { mode: 'equal-height', size: 'small' } as const
+  expect(arrange(Array(7).fill(1.5), layout)).toEqual({
+    size: [1000, 300.8],
+    cells: [Array(5).fill([187.2, 124.8]), Array(2).fill([240, 160])],
+  })
+  expect(arrange([1], layout).cells).toEqual([[[160, 160]]])
+  // A tall strip is not blown up until it fills its row.
+  expect(arrange([0.16, 8], layout).cells[0]).toEqual([[57.6, 360]])
+})
+
+test('masonry fills the shortest column, squares share the width', () => {
+  expect(arrange([1.5, 1.5, 0.5], { mode: 'masonry', size: 'small' })).toEqual({
+    size: [1000, 374.4],
+    cells: [[[187.2, 124.8]], [[187.2, 124.8]], [[187.2, 374.4]], [], []],
+  })
+  expect(arrange([1, 2], { mode: 'square', size: 'medium' }).cells).toEqual([
+    [
+      [322.67, 322.67],
+      [322.67, 322.67],
+    ],
+  ])
+})
+
+test('extra height, narrow windows and missing files are taken as they come', () => {
+  const layout = { mode: 'square', size: 'small' } as const
+  expect(arrange([1, 1], layout, { maxWidth: 100, gap: -5, itemExtraHeight: 20 }).size).toEqual([100, 240])
+  expect(arrange([1], layout, { maxWidth: 0 }).size).toEqual([160, 160])
+  expect(arrange([], layout)).toEqual({ size: [0, 0], cells: [] })
+})
+
+test.each([
+  ['a panorama', entry(100), 8],
+  ['a strip', entry(0.01), 0.16],
+  ['a document', entry(1, { sourceRelativePath: 'Logo #2.pdf' }), 0.72],
+  ['a skeleton', entry(1, { sourceRelativePath: 'hero.skel.bytes' }), 640 / 440],
+  ['other bytes', entry(2, { sourceRelativePath: 'hero.bytes' }), 2],
+  ['an unmeasured picture', entry(Number.NaN), 0.16],
+])('the shape of %s', (_, subject, ratio) => {
+  expect(getFinderGalleryAspectRatio(subject)).toBe(ratio)
+})
+
+test('a measured shape serves where the source names none', () => {
+  const [known, unknown] = [entry(2), entry(Number.NaN)]
+  const measured = new Map([known, unknown].map(({ item }) => [item.id, 3]))
+  expect(getFinderGalleryAspectRatio(known, measured)).toBe(2)
+  expect(getFinderGalleryAspectRatio(unknown, measured)).toBe(3)
+})
+
+test('a band finds the rows that it meets, and always the focused item', () => {
+  const items = [
+    { id: 'a', left: 0, top: 0, bottom: 100 },
+    { id: 'b', left: 10, top: 0, bottom: 110 },
+    { id: 'c', left: 20, top: 0, bottom: 100 },
+    { id: 'd', left: 0, top: 120, bottom: 220 },
+    { id: 'e', left: 10, top: 120, bottom: 230 },
+  ]
+  const rows = buildVirtualRangeIndex(items, 'rows', (item) => item)
+  const find = (...band: [number, number, string?]) =>
+    queryVirtualRangeIndex(rows, ...band)
+      .map(({ id }) => id)
+      .join('')
+  expect(find(105, 119)).toBe('abc')
+  expect(find(110, 120)).toBe('abcde')
+  expect(find(231, 300)).toBe('')
+  expect(find(200, 220, 'b')).toBe('bde')
+  expect(find(5, 5, 'd')).toBe('d')
+  expect(find(5, 5, 'x')).toBe('')
+  expect(rows.hasMultipleRows).toBe(true)
+
+  const columns = buildVirtualRangeIndex(items, 'columns', (item) => item)
+  expect(queryVirtualRangeIndex(columns, 0, 300).map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c'])
+  expect(columns.firstItems.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  expect(buildVirtualRangeIndex(items.slice(0, 3), 'columns', (item) => item).hasMultipleRows).toBe(false)
+})
+
+test.each([
+  [[100, 900], 'kept'],
+  [
+    [300, 900],
+    [300, 1000],
+  ],
+  [
+    [-50, 1000],
+    [-50, 1000],
+  ],
+  [
+    [2000, 3000],
+    [2000, 3000],
+  ],
+  [
+    [5, 5],
+    [5, 5],
+  ],
+])('a drawn band of 0 to 1000 turns to %s', ([start = 0, end = 0], expected) => {
+  const current = { start: 0, end: 1000 }
+  const kept = retainVirtualRange(current, { start, end }, 240)
+  if (expected === 'kept') expect(kept).toBe(current)
+  else expect([kept.start, kept.end]).toEqual(expected)
+})
