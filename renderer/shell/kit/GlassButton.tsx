@@ -1,0 +1,53 @@
+import type { ComponentPropsWithRef } from 'react'
+import './GlassButton.css'
+import { joinClasses } from './joinClasses'
+
+export interface GlassButtonProps extends ComponentPropsWithRef<'button'> {
+  shape?: 'circle' | 'capsule'
+  /** "primary" is what happens next: at most one in view. */
+  variant?: 'secondary' | 'primary' | 'danger' | 'accent'
+  size?: 'sm' | 'md' | 'lg'
+  /** "minimal" is the quieter look of a dialog's buttons. */
+  appearance?: 'glass' | 'minimal'
+  loading?: boolean
+  /** Leaves out the edge of light. */
+  noHighlight?: boolean
+}
+
+export function GlassButton({
+  type = 'button',
+  shape,
+  variant = 'secondary',
+  size,
+  appearance = 'glass',
+  loading = false,
+  noHighlight = false,
+  disabled,
+  className,
+  children,
+  'aria-busy': busy,
+  ...others
+}: GlassButtonProps) {
+  return (
+    <button
+      type={type}
+      disabled={disabled || loading}
+      aria-busy={loading || busy}
+      className={joinClasses(
+        'glass-button',
+        `glass-button-${variant}`,
+        `glass-button-${appearance}`,
+        size && `glass-button-${size}`,
+        shape && `glass-button-${shape}`,
+        !noHighlight && 'lit-edge',
+        className,
+      )}
+      {...others}
+    >
+      <span className="glass-button-content">
+        {loading && <i className="glass-button-spinner" aria-hidden="true" />}
+        {children}
+      </span>
+    </button>
+  )
+}
