@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
+import { getCanvasImagePreviewSrc, isModelSource, isPdfSource, isVideoSource } from './mediaSources'
+import { cacheImage, getCachedImage, type Picture } from './pictureCaches'
+
+/** Images that arrive when a test says so. */
+let requested: { src: string; arrive: () => void; break: () => void }[] = []
+
+class RequestedImage {
+  src = ''
+  crossOrigin = ''
+  readonly naturalWidth = 10
+  readonly naturalHeight = 10
+
+  decode() {
+    return new Promise<void>((resolve, reject) => {
+      requested.push({ src: this.src, arrive: resolve, break: reject })
+    })
+  }
+
+  removeAttribute() {}
+}
+
+vi.stubGlobal('Image', RequestedImage)
+vi.stubGlobal('document', { createElement: () => ({ getContext: () => null }) })
+beforeEach(() => {
+  requested = []
+})
+
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+const sources = () => requested.map(({ src }) => src)
+
+test('eight pictures load at once, and urgent ones overtake those that wait', async () => {
+  const running = Array.from({ length: 8 }, (_, index) => `running ${index}`)
+  for (const source of [...running, 'A', 'B', 'C']) loadCanvasImage(source)
+  loadCanvasImage('D', 'urgent')
+  const shared = loadCanvasImage('B', 'urgent')
+  expect(loadCanvasImage('B')).toBe(shared)
+  loadCanvasImage('E', 'urgent')
+  expect(sources()).toEqual(running)
+  for (let next = 0; next < 13; next += 1) {
+    requested[next]?.arrive()
+    await settled()
+  }
+  expect(sources().slice(8)).toEqual(['D', 'B', 'E', 'A', 'C'])
+  expect(await loadCanvasImage('A')).toBe(getCachedImage('A'))
+  expect(requested).toHaveLength(13)
+})
+
+test('a picture that nobody wants any more is dropped while it waits, not while it loads', async () => {
+  const releases = Array.from({ length: 9 }, (_, index) => [`${index}`, retainImageLoad(`${index}`)] as const)
+  const loads = releases.map(([source]) => loadCanvasImage(source))
+  const otherRelease = retainImageLoad('8')
+  const dropped = expect(loads[8]).rejects.toThrow('图片加载已取消')
+  for (const [, release] of releases) {
+    release()
+    release()
+  }
+  await settled()
+  otherRelease()
+  await dropped
+  for (const { arrive } of requested) arrive()
+  await loads[0]
+  expect(getCachedImage('0')).toBeDefined()
+  expect(sources()).not.toContain('8')
+})
+
+test('a failure is told and not remembered', async () => {
+  const broken = expect(loadCanvasImage('broken')).rejects.toThrow('图片加载失败')
+  requested[0]?.break()
+  await broken
+  await settled()
+  const again = loadCanvasImage('broken')
+  requested[1]?.arrive()
+  expect(await again).toMatchObject({ src: 'broken' })
+})
+
+test('the pictures used last are kept, within a number of pixels', () => {
+  const picture = (side: number) => ({ width: side, height: side }) as Picture
+  for (let index = 0; index < 192; index += 1) cacheImage(`small ${index}`, picture(1))
+  getCachedImage('small 0')
+  cacheImage('one more', picture(1))
+  expect(getCachedImage('small 1')).toBeUndefined()
+  for (let index = 0; index < 46; index += 1) cacheImage(`large ${index}`, picture(1024))
+  expect(getCachedImage('small 0')).toBeUndefined()
+  expect(getCachedImage('large 0')).toBeUndefined()
+  expect(getCachedImage('large 1')).toBeDefined()
+})
+
+test.each([
+  ['briskloom-asset://S/clip.MP4?variant=original', isVideoSource, true],
+  ['briskloom-asset://S/_history/ab?variant=original&media=video', isVideoSource, true],
+  ['briskloom-asset://S/clip.mp4.png?variant=original', isVideoSource, false],
+  ['book.pdf#page=2', isPdfSource, true],
+  ['briskloom-asset://S/_history/ab?media=model', isModelSource, true],
+])('%s tells its kind', (source, test, answer) => {
+  expect(test(source)).toBe(answer)
+})
+
+test.each([
+  ['briskloom-asset://S/a.png?variant=list', undefined, 'briskloom-asset://S/a.png?variant=list&thumbnail=2'],
+  ['briskloom-asset://S/a.mp4?media=video', undefined, 'briskloom-asset://S/a.mp4?media=video'],
+  ['data:image/png,', 'briskloom-asset://S/a.png', 'briskloom-asset://S/a.png?variant=canvas&thumbnail=2'],
+  ['data:image/png,', 'data:image/gif,', 'data:image/gif,'],
+  ['data:image/png,', undefined, undefined],
+  [undefined, 'data:image/gif,', undefined],
+])('the thumbnail of %s, or else of %s, is %s', (source, previewSource, expected) => {
+  expect(getCanvasImagePreviewSrc(source, previewSource)).toBe(expected)
+})
