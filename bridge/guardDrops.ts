@@ -1,0 +1,15 @@
+/** A dropped file that no view takes would open as a page of its own. */
+export function guardDrops(): void {
+  window.addEventListener('dragover', (event) => {
+    if (!isUnusedFileDrag(event)) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  })
+  window.addEventListener('drop', (event) => {
+    if (isUnusedFileDrag(event)) event.preventDefault()
+  })
+}
+
+function isUnusedFileDrag(event: DragEvent): boolean {
+  return !event.defaultPrevented && Boolean(event.dataTransfer?.types.includes('Files'))
+}

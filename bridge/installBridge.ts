@@ -1,0 +1,18 @@
+import { connectPage } from './connectPage'
+import { createDesktopApi } from './createDesktopApi'
+import { createPathReader } from './getPathForFile'
+import { guardClose } from './guardClose'
+import { guardDrops } from './guardDrops'
+import { guardKeys } from './guardKeys'
+import { reportPaint } from './reportPaint'
+
+// The first script of every page. The page's own scripts find `briskLoom` and nothing else of it.
+const connection = connectPage()
+Object.defineProperty(window, 'briskLoom', {
+  value: createDesktopApi(connection, createPathReader(connection)),
+  enumerable: true,
+})
+guardClose()
+guardDrops()
+guardKeys(connection)
+reportPaint(connection)

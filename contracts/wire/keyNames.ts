@@ -1,0 +1,38 @@
+interface KeyPress {
+  readonly key: string
+  readonly code: string
+  readonly ctrlKey: boolean
+  readonly altKey: boolean
+  readonly shiftKey: boolean
+  readonly metaKey: boolean
+}
+
+/** The name of a pressed key with its modifiers, such as `ctrl+shift+r`. */
+export function nameOfKeyPress(press: KeyPress): string {
+  return nameOfKey(readLatinKey(press), press)
+}
+
+/** The name of the key that a menu item states, such as `CmdOrCtrl+Shift+R`. */
+export function nameOfAccelerator(accelerator: string, isMac: boolean): string {
+  const parts = accelerator.toLowerCase().split('+')
+  const key = parts.pop() ?? ''
+  const has = (...names: string[]) => names.some((name) => parts.includes(name))
+  return nameOfKey(key === 'plus' ? '+' : key, {
+    ctrlKey: has('ctrl', 'control') || (!isMac && has('cmdorctrl', 'commandorcontrol')),
+    altKey: has('alt', 'option'),
+    shiftKey: has('shift'),
+    metaKey: has('cmd', 'command', 'super', 'meta') || (isMac && has('cmdorctrl', 'commandorcontrol')),
+  })
+}
+
+function nameOfKey(key: string, modifiers: Omit<KeyPress, 'key' | 'code'>): string {
+  const { ctrlKey, altKey, shiftKey, metaKey } = modifiers
+  const names = [ctrlKey && 'ctrl', altKey && 'alt', shiftKey && 'shift', metaKey && 'meta', key]
+  return names.filter(Boolean).join('+')
+}
+
+/** Shortcuts follow the letter on the key, also where the keyboard writes another script. */
+function readLatinKey({ key, code }: KeyPress): string {
+  const isLatin = /^[\u0020-\u007e]+$/.test(key)
+  return (isLatin ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase()
+}

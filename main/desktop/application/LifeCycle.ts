@@ -1,0 +1,75 @@
+export interface LifeCycleHost {
+  /** Whether a window is there still, be it on its way out. */
+  readonly hasWindows: () => boolean
+  /** Asks every window, and answers whether all agree. */
+  readonly askWindowsToClose: () => boolean
+  /** Lets go of everything that runs beside this process. */
+  readonly release: () => Promise<void>
+}
+
+/** When the application starts, and in which order it ends. */
+export class LifeCycle {
+  private start: () => void | Promise<void> = () => {}
+  private readonly allClosedListeners: (() => void)[] = []
+  private readonly quitListeners: (() => void)[] = []
+  private exitCode = 0
+  private isQuitting = false
+  private isEnding = false
+
+  constructor(private readonly host: LifeCycleHost) {}
+
+  onReady(start: () => void | Promise<void>): void {
+    this.start = start
+  }
+
+  onAllWindowsClosed(listener: () => void): void {
+    this.allClosedListeners.push(listener)
+  }
+
+  onQuit(listener: () => void): void {
+    this.quitListeners.push(listener)
+  }
+
+  setExitCode(code: number): void {
+    this.exitCode = code
+  }
+
+  async beReady(): Promise<void> {
+    try {
+      await this.start()
+    } catch (error) {
+      this.fail(error instanceof Error ? (error.stack ?? error.message) : 'Desktop startup failed')
+    }
+  }
+
+  /** The application cannot go on. */
+  fail(reason: string): void {
+    process.stderr.write(`${reason}\n`)
+    this.exitCode = 1
+    this.quit()
+  }
+
+  quit(): void {
+    setImmediate(() => this.runQuit())
+  }
+
+  hearWindowClosed(): void {
+    if (this.host.hasWindows()) return
+    if (this.isQuitting || this.allClosedListeners.length === 0) this.runQuit()
+    else for (const listener of this.allClosedListeners) listener()
+  }
+
+  private runQuit(): void {
+    // Each listener is taken off before it runs: when one throws, the next quit goes on behind it.
+    for (let next = this.quitListeners.shift(); next; next = this.quitListeners.shift()) next()
+    this.isQuitting = this.host.askWindowsToClose()
+    if (!this.host.hasWindows()) void this.end()
+  }
+
+  private async end(): Promise<void> {
+    if (this.isEnding) return
+    this.isEnding = true
+    await this.host.release()
+    process.exit(this.exitCode)
+  }
+}

@@ -1,0 +1,95 @@
+import type { Bounds } from '../DesktopShell'
+import { Events } from '../Events'
+import type { BrowserProcess, BrowserSession } from './BrowserProcess'
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** How a window lies on the screen, as its system says it. */
+export interface WindowReport extends Bounds {
+  readonly state: WindowState
+}
+
+export interface WindowChange extends Partial<Bounds> {
+  readonly state?: WindowState
+  readonly focused?: boolean
+}
+
+interface ControlEvents {
+  report: [engineId: number, report: WindowReport]
+  focused: [engineId: number]
+  removed: [engineId: number]
+}
+
+interface EngineWindowRecord {
+  readonly id: number
+  readonly state: WindowState
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+}
+
+/** The engine's own windows, without tabs or address bar, through the small extension that can open them. */
+export class WindowControl {
+  readonly events = new Events<ControlEvents>()
+
+  private constructor(
+    private readonly worker: BrowserSession,
+    /** The part of the main screen that windows can use. */
+    readonly workArea: Bounds,
+  ) {}
+
+  static async start(browser: BrowserProcess, extensionFolder: string): Promise<WindowControl> {
+    const { whole } = browser
+    const workerTarget = new Promise<string>((resolve) => {
+      whole.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.type === 'service_worker' && targetInfo.url.startsWith('chrome-extension:')) {
+          resolve(targetInfo.targetId)
+        }
+      })
+    })
+    await whole.send('Target.setDiscoverTargets', { discover: true })
+    await whole.send('Extensions.loadUnpacked', { path: extensionFolder })
+    const target = { targetId: await workerTarget, flatten: true }
+    const worker = browser.openSession((await whole.send('Target.attachToTarget', target)).sessionId)
+    await worker.send('Runtime.addBinding', { name: 'tellMainProcess' })
+    const workArea = (await run(worker, 'startTelling()')) as Bounds
+    const control = new WindowControl(worker, workArea)
+    worker.on('Runtime.bindingCalled', ({ payload }) => control.hear(JSON.parse(payload)))
+    return control
+  }
+
+  /** Opens a window that is not to be seen yet, and answers the engine's number for it. */
+  async open(address: string): Promise<{ id: number; state: WindowState }> {
+    const opened = await run(this.worker, `openWindow(${JSON.stringify(address)})`)
+    return opened as { id: number; state: WindowState }
+  }
+
+  async change(engineId: number, { x, y, ...change }: WindowChange): Promise<void> {
+    const changes = JSON.stringify({ ...change, left: x, top: y })
+    await run(this.worker, `chrome.windows.update(${engineId}, ${changes})`)
+  }
+
+  /** The cache is the whole browser's, but only a page or worker can be asked to clear it. */
+  async clearHttpCache(): Promise<void> {
+    await this.worker.send('Network.clearBrowserCache')
+  }
+
+  private hear(told: { event: keyof ControlEvents; window: EngineWindowRecord }): void {
+    const { id, state, left, top, width, height } = told.window
+    if (told.event === 'report') this.events.emit('report', id, { state, x: left, y: top, width, height })
+    else this.events.emit(told.event, id)
+  }
+}
+
+async function run(worker: BrowserSession, expression: string): Promise<unknown> {
+  const { result, exceptionDetails } = await worker.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  if (exceptionDetails) {
+    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  }
+  return result.value
+}

@@ -1,0 +1,30 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { BrowserProcess } from './BrowserProcess'
+import { findBrowser } from './findBrowser'
+
+/** A browser that ended a moment ago may still hold the profile. */
+const PATIENCE_MILLISECONDS = 5000
+const PAUSE_MILLISECONDS = 200
+
+export interface StartedBrowser {
+  readonly browser: BrowserProcess
+  readonly version: string
+}
+
+/** Starts the engine and waits until it answers. */
+export async function startBrowser(profileFolder: string, flags: readonly string[]): Promise<StartedBrowser> {
+  const program = findBrowser()
+  if (!program) throw new Error('BriskLoom needs Chromium, Chrome or Edge. Please install one of them.')
+  const lastTry = performance.now() + PATIENCE_MILLISECONDS
+  for (;;) {
+    const browser = new BrowserProcess({ program, profileFolder, flags })
+    try {
+      const { product } = await browser.whole.send('Browser.getVersion')
+      return { browser, version: product }
+    } catch {
+      const reason = await browser.ended
+      if (performance.now() > lastTry) throw new Error(`The browser engine did not start. ${reason}`)
+      await wait(PAUSE_MILLISECONDS)
+    }
+  }
+}

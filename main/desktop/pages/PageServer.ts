@@ -1,0 +1,179 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, normalize } from 'node:path'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { MAXIMUM_FRAME_BYTES } from '../../../contracts/wire/channelFrame'
+import { PAGE_ORIGIN, requestedAssetAddress } from '../../../contracts/wire/loadableAddress'
+import type { AssetAnswer, AssetFile } from '../DesktopShell'
+import type { PageAccess } from './PageAccess'
+import { sendFile } from './sendFile'
+
+export type PageSource = { readonly folder: string } | { readonly server: string }
+
+export interface PageServerOptions {
+  readonly access: PageAccess
+  readonly pages: PageSource
+  readonly bridgeFile: string
+  readonly iconFile: string | undefined
+  readonly answerAsset: (address: string) => Promise<AssetAnswer>
+  /** The page of a window has opened its connection. */
+  readonly connect: (windowId: number, socket: WebSocket) => void
+  readonly reportLoadFailure: (windowId: number, status: number, reason: string) => void
+}
+
+const BRIDGE_PATH = '/bridge.js'
+const ICON_PATH = '/window-icon'
+
+/** A file of the user's may hold anything: it must not run scripts, load others or pass for a page. */
+const ASSET_HEADERS = {
+  'Access-Control-Allow-Origin': PAGE_ORIGIN,
+  'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+  'X-Content-Type-Options': 'nosniff',
+}
+
+const PAGE_MIME_TYPES: Readonly<Record<string, string>> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+}
+
+/** Where the page of a window lies. Each has an address of its own, by which it is told from the others. */
+export function pageAddress(windowId: number, query: Readonly<Record<string, string>> = {}): string {
+  const text = new URLSearchParams(query).toString()
+  return `${PAGE_ORIGIN}/window/${windowId}${text && `?${text}`}`
+}
+
+/** The window whose page has this address or path; null for any other. */
+export function readWindowId(address: string): number | null {
+  const url = new URL(address, PAGE_ORIGIN)
+  const [, id] = /^\/window\/(\d+)$/.exec(url.pathname) ?? []
+  return url.origin === PAGE_ORIGIN && id ? Number(id) : null
+}
+
+/** Serves pages, the users' files and the pages' message connections, to the application's own windows only. */
+export class PageServer {
+  private readonly server: Server
+  private readonly sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: MAXIMUM_FRAME_BYTES,
+    perMessageDeflate: false,
+  })
+
+  constructor(private readonly options: PageServerOptions) {
+    this.server = createServer((request, response) => void this.answer(request, response))
+    this.server.keepAliveTimeout = 60_000
+    this.server.on('upgrade', (request, socket, head) => {
+      const windowId = readWindowId(request.url ?? '')
+      if (!options.access.allowsConnection(request) || windowId === null) {
+        socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+        return
+      }
+      this.sockets.handleUpgrade(request, socket, head, (page) => options.connect(windowId, page))
+    })
+  }
+
+  /** Answers the port, on this machine's own address alone. */
+  async listen(): Promise<number> {
+    this.server.listen(0, '127.0.0.1')
+    await once(this.server, 'listening')
+    return (this.server.address() as AddressInfo).port
+  }
+
+  close(): void {
+    this.server.close()
+    this.server.closeAllConnections()
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.on('error', () => {})
+    if (!this.options.access.allows(request)) return refuse(response, 403)
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405)
+    try {
+      await this.route(request, response)
+    } catch {
+      // The file is gone or unreadable, or the page stopped loading it.
+      if (response.headersSent) response.destroy()
+      else refuse(response, 404)
+    }
+  }
+
+  private async route(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = request.url ?? '/'
+    const asset = requestedAssetAddress(address)
+    if (asset !== null) return this.sendAsset(request, response, asset)
+
+    const windowId = readWindowId(address)
+    if (windowId !== null) return this.sendPage(response, windowId)
+
+    const { pathname } = new URL(address, PAGE_ORIGIN)
+    const { bridgeFile, iconFile, pages } = this.options
+    if (pathname === BRIDGE_PATH) return sendFile(request, response, pageFile(bridgeFile, 'no-cache'))
+    if (pathname === ICON_PATH && iconFile) {
+      return sendFile(request, response, pageFile(iconFile, 'no-cache'))
+    }
+    if ('server' in pages) return forward(request, response, new URL(address, pages.server))
+    // The build names these files by their content.
+    const path = join(pages.folder, normalize(decodeURIComponent(pathname)))
+    return sendFile(request, response, pageFile(path, 'public, max-age=31536000, immutable'))
+  }
+
+  private async sendAsset(request: IncomingMessage, response: ServerResponse, address: string) {
+    const answer = await this.options.answerAsset(address)
+    if ('error' in answer) return refuse(response, 404)
+    await sendFile(request, response, { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } })
+  }
+
+  private async sendPage(response: ServerResponse, windowId: number): Promise<void> {
+    try {
+      const page = await this.readPage()
+      response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
+      response.end(addFirstScript(page, this.options.iconFile !== undefined))
+    } catch (error) {
+      refuse(response, 404)
+      this.options.reportLoadFailure(windowId, 404, error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  private async readPage(): Promise<string> {
+    const { pages } = this.options
+    if ('folder' in pages) return readFile(join(pages.folder, 'index.html'), 'utf8')
+    const answer = await fetch(pages.server, { headers: { Accept: 'text/html' } })
+    if (!answer.ok) throw new Error(`The page server answered ${answer.status}.`)
+    return answer.text()
+  }
+}
+
+function pageFile(path: string, caching: string): AssetFile {
+  const mimeType = PAGE_MIME_TYPES[extname(path)] ?? 'application/octet-stream'
+  return {
+    path,
+    mimeType,
+    headers: { 'Cache-Control': caching, 'X-Content-Type-Options': 'nosniff' },
+  }
+}
+
+function addFirstScript(page: string, hasIcon: boolean): string {
+  const icon = hasIcon ? `<link rel="icon" href="${ICON_PATH}">` : ''
+  return page.replace('<head>', `<head><script src="${BRIDGE_PATH}"></script>${icon}`)
+}
+
+async function forward(request: IncomingMessage, response: ServerResponse, address: URL): Promise<void> {
+  const answer = await fetch(address, { headers: { Accept: request.headers.accept ?? '*/*' } })
+  const type = answer.headers.get('Content-Type')
+  response.writeHead(answer.status, { 'Cache-Control': 'no-store', ...(type && { 'Content-Type': type }) })
+  response.end(Buffer.from(await answer.arrayBuffer()))
+}
+
+function refuse(response: ServerResponse, status: number): void {
+  response.writeHead(status).end()
+}

@@ -1,0 +1,37 @@
+import type { WebSocket } from 'ws'
+import { type ChannelFrame, decodeFrame, encodeFrame } from '../../../contracts/wire/channelFrame'
+
+/** Answers one request; what it throws goes back to the page. */
+export type AnswerRequest = (channel: string, value: unknown) => unknown
+
+/** The messages between the main process and one loaded page. */
+export class PageSocket {
+  constructor(
+    private readonly socket: WebSocket,
+    answer: AnswerRequest,
+  ) {
+    // A broken connection is closed by itself; there is nobody left to tell.
+    socket.on('error', () => {})
+    socket.on('message', (data: Buffer, isBinary) => {
+      const frame = decodeFrame(isBinary ? data : data.toString())
+      if (frame.kind === 'request') void this.reply(frame.id, () => answer(frame.channel, frame.value))
+    })
+  }
+
+  /** An event for a page that is gone vanishes. */
+  sendEvent(channel: string, value: unknown): void {
+    this.send({ kind: 'event', channel, value })
+  }
+
+  private async reply(id: number, answer: () => unknown): Promise<void> {
+    try {
+      this.send({ kind: 'reply', id, value: await answer() })
+    } catch (error) {
+      this.send({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+    }
+  }
+
+  private send(frame: ChannelFrame): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(encodeFrame(frame))
+  }
+}

@@ -1,0 +1,71 @@
+import { type FileHandle, open } from 'node:fs/promises'
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http'
+import { pipeline } from 'node:stream/promises'
+import type { AssetFile } from '../DesktopShell'
+
+interface Range {
+  readonly start: number
+  readonly end: number
+}
+
+/** Up to this size one read and one write are faster than a stream. */
+const SMALL_FILE_BYTES = 512 * 1024
+const STREAM_CHUNK_BYTES = 256 * 1024
+
+/** Sends a file, or the part of it that the request names. Stops reading when the page no longer wants it. */
+export async function sendFile(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { path, mimeType, headers }: AssetFile,
+): Promise<void> {
+  const file = await open(path)
+  try {
+    const stats = await file.stat()
+    if (!stats.isFile()) throw new Error(`Not a file: ${path}`)
+    const range = readRange(request.headers.range, stats.size)
+    if (range === 'unsatisfiable') {
+      response.writeHead(416, { 'Content-Range': `bytes */${stats.size}` }).end()
+      return
+    }
+    const { start, end } = range ?? { start: 0, end: stats.size - 1 }
+    const sent: OutgoingHttpHeaders = {
+      ...headers,
+      'Content-Type': mimeType,
+      'Content-Length': end - start + 1,
+      'Accept-Ranges': 'bytes',
+    }
+    if (range) sent['Content-Range'] = `bytes ${start}-${end}/${stats.size}`
+    response.writeHead(range ? 206 : 200, sent)
+    if (request.method === 'HEAD' || end < start) response.end()
+    else await sendBytes(response, file, { start, end })
+  } finally {
+    await file.close()
+  }
+}
+
+async function sendBytes(response: ServerResponse, file: FileHandle, { start, end }: Range): Promise<void> {
+  const length = end - start + 1
+  let read = 0
+  if (length <= SMALL_FILE_BYTES) {
+    const { bytesRead, buffer } = await file.read(Buffer.allocUnsafe(length), 0, length, start)
+    read = bytesRead
+    response.write(buffer.subarray(0, bytesRead))
+  } else {
+    const bytes = file.createReadStream({ start, end, highWaterMark: STREAM_CHUNK_BYTES, autoClose: false })
+    await pipeline(bytes, response, { end: false })
+    read = bytes.bytesRead
+  }
+  // The file has shrunk meanwhile. The page must see a failed load, not wait for the rest.
+  if (read < length) response.destroy()
+  else response.end()
+}
+
+/** Null: the whole file is wanted. A range that is not understood counts as none. */
+export function readRange(header: string | undefined, size: number): Range | 'unsatisfiable' | null {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (first === '' && last === '') return null
+  const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
+  const end = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1)
+  if (first !== '' && last !== '' && Number(last) < Number(first)) return null
+  return start < size && start <= end ? { start, end } : 'unsatisfiable'
+}

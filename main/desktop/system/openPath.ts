@@ -1,0 +1,55 @@
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type ProgramResult, runPowerShell, runProgram } from './runProgram'
+
+/** Some systems' openers wait until the application ends. By then it has long been open. */
+const PATIENCE_MILLISECONDS = 3000
+
+/** Opens a file, folder or address with the system's default application. */
+export async function openPath(target: string): Promise<void> {
+  const result = await runOpener(target)
+  if (!result) throw new Error(`This system has no program that opens ${target}`)
+  if (result.code) throw new Error(result.errors || `No application could open ${target}`)
+}
+
+/** Opens a link in the system's browser or mail program; any other kind of address is dropped. */
+export async function openLink(address: string): Promise<void> {
+  const { protocol, href } = new URL(address)
+  if (['http:', 'https:', 'mailto:'].includes(protocol)) await openPath(href)
+}
+
+/** Shows a file, selected, in the system's file manager. */
+export async function revealPath(path: string): Promise<void> {
+  if (process.platform === 'darwin') {
+    await runProgram('open', ['-R', path])
+  } else if (process.platform === 'win32') {
+    const script = "Start-Process explorer.exe -ArgumentList ('/select,\"' + $env:BRISKLOOM_TARGET + '\"')"
+    await runPowerShell(script, { BRISKLOOM_TARGET: path })
+  } else if (!(await askFileManager(path))) {
+    await openPath(dirname(path))
+  }
+}
+
+function runOpener(target: string): Promise<ProgramResult | null> {
+  const options = { patienceMilliseconds: PATIENCE_MILLISECONDS }
+  if (process.platform === 'darwin') return runProgram('open', [target], options)
+  if (process.platform === 'win32') {
+    return runPowerShell('Start-Process -FilePath $env:BRISKLOOM_TARGET', { BRISKLOOM_TARGET: target })
+  }
+  return runProgram('xdg-open', [target], options)
+}
+
+async function askFileManager(path: string): Promise<boolean> {
+  // A comma would end the text and begin another one.
+  const address = pathToFileURL(path).href.replaceAll(',', '%2C')
+  const asked = await runProgram('dbus-send', [
+    '--session',
+    '--print-reply',
+    '--dest=org.freedesktop.FileManager1',
+    '/org/freedesktop/FileManager1',
+    'org.freedesktop.FileManager1.ShowItems',
+    `array:string:${address}`,
+    'string:',
+  ])
+  return asked?.code === 0
+}

@@ -1,0 +1,286 @@
+import type { WindowControl, WindowReport, WindowState } from '../browser/WindowControl'
+import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from '../DesktopShell'
+import { Events } from '../Events'
+import { EnginePage, type PageHost } from '../pages/EnginePage'
+import { centerIn, findAllowedSize, isSameSize, type Size } from './windowBounds'
+
+export interface WindowHost
+  extends Pick<PageHost, 'bridgeFile' | 'getAppearance' | 'openLink' | 'closePage'> {
+  readonly control: WindowControl
+  readonly answer: (sender: EnginePage, channel: string, value: unknown) => unknown
+  /** Makes sure that the next page will be known as the application's own. */
+  readonly admitPage: () => Promise<void>
+}
+
+/** How long a window may take to reach a state before the next command goes out all the same. */
+const STATE_LIMIT_MILLISECONDS = 1000
+/** The network error code of a load that was given up. */
+const ABORTED = -3
+/** A size that the window must not have is corrected once the user has let go. */
+const CORRECTION_DELAY_MILLISECONDS = 150
+
+/**
+ * A real window. Its state is mirrored here, so that reading it needs no question; commands go out one after
+ * another. Hiding it means minimising it: the engine knows no hidden windows.
+ */
+export class EngineWindow extends Events<WindowEvents> implements DesktopWindow {
+  readonly page: EnginePage
+  /** Called once the engine has opened the window, with its number there. */
+  private finishOpening: (engineId: number) => void = () => {}
+  private readonly opened = new Promise<number>((resolve) => {
+    this.finishOpening = resolve
+  })
+  private isOpening = false
+  /** What the engine calls this window, once it has it. */
+  engineId: number | null = null
+  private state: WindowState = 'minimized'
+  private readonly firstBounds: Bounds
+  private normalBounds: Bounds
+  private bounds: Bounds
+  /** The size of a window that can't be resized. */
+  private fixedSize: Size
+  private isShown = false
+  private wasEverShown = false
+  private isGone = false
+  private commands: Promise<void> = Promise.resolve()
+  private runningCommands = 0
+  private hearState = () => {}
+  private correction: NodeJS.Timeout | undefined
+
+  constructor(
+    readonly id: number,
+    private readonly options: WindowOptions,
+    private readonly host: WindowHost,
+  ) {
+    super()
+    this.firstBounds = centerIn(host.control.workArea, options)
+    this.normalBounds = this.firstBounds
+    this.bounds = this.firstBounds
+    this.fixedSize = this.firstBounds
+    this.page = new EnginePage(this, {
+      bridgeFile: host.bridgeFile,
+      backgroundColor: options.backgroundColor,
+      getAppearance: host.getAppearance,
+      openLink: host.openLink,
+      closePage: host.closePage,
+      answer: (channel, value) => host.answer(this.page, channel, value),
+      askToClose: () => this.askToClose(),
+      open: (address) => this.open(address),
+    })
+  }
+
+  show(): void {
+    const wasShown = this.isShown
+    this.isShown = true
+    this.run(async (engineId) => {
+      if (this.state === 'minimized') await this.reach(engineId, 'normal')
+      await this.host.control.change(engineId, { focused: true, ...(await this.findFirstBounds()) })
+      if (!wasShown) this.emit('shown')
+    })
+  }
+
+  hide(): void {
+    this.isShown = false
+    this.run((engineId) => this.reach(engineId, 'minimized'))
+  }
+
+  focus(): void {
+    this.run((engineId) => this.host.control.change(engineId, { focused: true }))
+  }
+
+  minimize(): void {
+    this.run((engineId) => this.reach(engineId, 'minimized'))
+  }
+
+  restore(): void {
+    this.run((engineId) => this.reach(engineId, 'normal'))
+  }
+
+  toggleMaximized(): void {
+    this.run((engineId) => this.reach(engineId, this.isMaximized() ? 'normal' : 'maximized'))
+  }
+
+  setFullScreen(fullScreen: boolean): void {
+    if (this.options.isResizable === false) return
+    this.run(async (engineId) => {
+      if (fullScreen !== this.isFullScreen()) await this.reach(engineId, fullScreen ? 'fullscreen' : 'normal')
+    })
+  }
+
+  close(): void {
+    setImmediate(() => this.askToClose())
+  }
+
+  destroy(): void {
+    if (this.isGone) return
+    this.isGone = true
+    clearTimeout(this.correction)
+    this.page.end()
+    if (this.isOpening) void this.opened.then(() => this.page.close())
+    else setImmediate(() => this.hearRemoval())
+  }
+
+  isDestroyed(): boolean {
+    return this.isGone
+  }
+
+  isVisible(): boolean {
+    return this.isShown && !this.isGone
+  }
+
+  isMinimized(): boolean {
+    return this.isShown && this.state === 'minimized'
+  }
+
+  isMaximized(): boolean {
+    return this.state === 'maximized'
+  }
+
+  isFullScreen(): boolean {
+    return this.state === 'fullscreen'
+  }
+
+  getNormalBounds(): Bounds {
+    return this.normalBounds
+  }
+
+  setWindowButtonsVisible(): void {}
+  setWindowButtonPosition(): void {}
+  setVibrancy(): void {}
+  getNativeHandle(): Uint8Array {
+    return new Uint8Array()
+  }
+
+  /** All listeners run; it closes unless one refuses. */
+  askToClose(): void {
+    if (this.isGone) return
+    let isRefused = false
+    this.emit('closing', {
+      refuse: () => {
+        isRefused = true
+      },
+    })
+    if (!isRefused) this.destroy()
+  }
+
+  hearPaint(): void {
+    this.emit('painted')
+  }
+
+  hearFocus(): void {
+    if (this.isShown) this.emit('focused')
+  }
+
+  hearReport({ state, ...bounds }: WindowReport): void {
+    const before = { state: this.state, bounds: this.bounds }
+    this.state = state
+    this.hearState()
+    // On its way to its icon and back, a window is reported at places where it never rests.
+    if (state === 'minimized') return
+    this.bounds = bounds
+    if (state === 'normal') this.normalBounds = bounds
+    this.tellStateChange(before.state, state)
+    if (!isSameSize(before.bounds, bounds)) this.emit('resized')
+    if (before.bounds.x !== bounds.x || before.bounds.y !== bounds.y) this.emit('moved')
+    clearTimeout(this.correction)
+    this.correction = setTimeout(() => this.correctSize(), CORRECTION_DELAY_MILLISECONDS)
+  }
+
+  /** The engine's window is gone, whether the application, the user or a fault closed it. */
+  hearRemoval(): void {
+    this.destroy()
+    this.emit('closed')
+  }
+
+  private open(address: string): void {
+    if (this.isOpening) {
+      void this.page.navigate(address)
+      return
+    }
+    this.isOpening = true
+    this.run((engineId) => this.host.control.change(engineId, this.firstBounds))
+    this.openEngineWindow(address).catch((error: Error) => {
+      this.page.failLoading(ABORTED, error.message)
+      this.hearRemoval()
+    })
+  }
+
+  private async openEngineWindow(address: string): Promise<void> {
+    await this.host.admitPage()
+    const { id, state } = await this.host.control.open(address)
+    this.state = state
+    this.engineId = id
+    if (state !== 'minimized') await this.reach(id, 'minimized')
+    this.finishOpening(id)
+  }
+
+  private run(command: (engineId: number) => Promise<void>): void {
+    this.runningCommands += 1
+    this.commands = this.commands.then(async () => {
+      const engineId = await this.opened
+      try {
+        if (!this.isGone) await command(engineId)
+      } catch (error) {
+        // A window can close while it is being told something.
+        if (!this.isGone) process.emitWarning(error as Error)
+      }
+      this.runningCommands -= 1
+    })
+  }
+
+  /** Asks for a state and waits until the window has it: the engine answers before the system has done it. */
+  private async reach(engineId: number, wanted: WindowState): Promise<void> {
+    // Coming back from its icon, a window takes the state it had before.
+    const isThere = () => this.state === wanted || (wanted === 'normal' && this.state !== 'minimized')
+    const reached = new Promise<void>((resolve) => {
+      const limit = setTimeout(resolve, STATE_LIMIT_MILLISECONDS)
+      this.hearState = () => {
+        if (!isThere()) return
+        clearTimeout(limit)
+        resolve()
+      }
+    })
+    await this.host.control.change(engineId, { state: wanted })
+    this.hearState()
+    await reached
+  }
+
+  /** The first time it is seen, a window takes its place, and its size with the frame that it turned out to have. */
+  private async findFirstBounds(): Promise<Partial<Bounds>> {
+    if (this.wasEverShown) return {}
+    this.wasEverShown = true
+    if (!this.options.isContentSize) return this.firstBounds
+    const frame = (await this.page.evaluate(
+      '({ width: outerWidth - innerWidth, height: outerHeight - innerHeight })',
+    )) as Size
+    this.fixedSize = {
+      width: this.options.width + frame.width,
+      height: this.options.height + frame.height,
+    }
+    return centerIn(this.host.control.workArea, this.fixedSize)
+  }
+
+  private correctSize(): void {
+    if (this.state !== 'normal' && this.options.isResizable !== false) return
+    const allowed = findAllowedSize(this.bounds, this.options, this.fixedSize)
+    if (isSameSize(allowed, this.bounds)) return
+    this.run(async (engineId) => {
+      if (this.state !== 'normal') await this.reach(engineId, 'normal')
+      await this.host.control.change(engineId, allowed)
+    })
+  }
+
+  private tellStateChange(before: WindowState, after: WindowState): void {
+    if (before === after) return
+    if (before === 'minimized' && this.runningCommands === 0) {
+      // The user took it out of the task bar.
+      const name = this.isShown ? 'restored' : 'shown'
+      this.isShown = true
+      this.emit(name)
+    }
+    if (before === 'maximized') this.emit('unmaximized')
+    if (after === 'maximized') this.emit('maximized')
+    if (before === 'fullscreen') this.emit('leftFullScreen')
+    if (after === 'fullscreen') this.emit('enteredFullScreen')
+  }
+}
