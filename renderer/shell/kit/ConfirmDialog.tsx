@@ -1,0 +1,125 @@
+import { type ReactNode, useRef } from 'react'
+import { useAppLanguage } from '../language/appLanguage'
+import { t } from '../language/t'
+import { Checkbox } from './Checkbox'
+import './ConfirmDialog.css'
+import { GlassButton, type GlassButtonProps } from './GlassButton'
+import { joinClasses } from './joinClasses'
+import { Modal, type ModalProps } from './Modal'
+
+export interface ConfirmDialogProps
+  extends Pick<
+    ModalProps,
+    | 'open'
+    | 'onClose'
+    | 'onAfterClose'
+    | 'title'
+    | 'ariaLabel'
+    | 'children'
+    | 'maxWidth'
+    | 'className'
+    | 'layerClassName'
+    | 'showCloseButton'
+    | 'buttonAppearance'
+  > {
+  description?: ReactNode
+  confirmLabel?: string
+  cancelLabel?: string
+  /** Called by the button and by Enter. An action that takes a while shows it through `confirmLoading`. */
+  onConfirm(): void
+  confirmLoading?: boolean
+  confirmDisabled?: boolean
+  cancelDisabled?: boolean
+  confirmVariant?: GlassButtonProps['variant']
+  /** In place of the whole row of buttons; `null` leaves it out. */
+  actions?: ReactNode
+  bodyClassName?: string
+  autoFocusConfirm?: boolean
+  enableEnterConfirm?: boolean
+  rememberOption?: { checked: boolean; onChange(checked: boolean): void; label?: string }
+}
+
+/** Asks for one decision. */
+export function ConfirmDialog({
+  description,
+  children,
+  confirmLabel,
+  cancelLabel,
+  onConfirm,
+  confirmLoading = false,
+  confirmDisabled = false,
+  cancelDisabled = false,
+  confirmVariant = 'danger',
+  buttonAppearance = 'minimal',
+  actions,
+  bodyClassName,
+  autoFocusConfirm: _,
+  enableEnterConfirm = true,
+  rememberOption,
+  maxWidth = 420,
+  ...modal
+}: ConfirmDialogProps) {
+  useAppLanguage()
+  const confirmButton = useRef<HTMLButtonElement>(null)
+
+  const confirmByEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !enableEnterConfirm || keepsEnter(event, confirmButton.current)) return
+    event.preventDefault()
+    // A key still held from what opened the dialog decides nothing.
+    if (!event.repeat && !confirmDisabled && !confirmLoading) onConfirm()
+  }
+
+  return (
+    <Modal {...modal} maxWidth={maxWidth} buttonAppearance={buttonAppearance} onFirstKey={confirmByEnter}>
+      <div className={joinClasses('confirm-dialog', bodyClassName)}>
+        {description && <div className="confirm-dialog-description">{description}</div>}
+        {children}
+        {actions === undefined ? (
+          <footer className="confirm-dialog-actions">
+            <span className="confirm-dialog-remember">
+              {rememberOption && (
+                <Checkbox
+                  checked={rememberOption.checked}
+                  onChange={rememberOption.onChange}
+                  label={rememberOption.label ?? t('记住选择')}
+                  disabled={confirmLoading}
+                />
+              )}
+            </span>
+            <GlassButton
+              size="sm"
+              appearance={buttonAppearance}
+              disabled={cancelDisabled || confirmLoading}
+              onClick={modal.onClose}
+            >
+              {cancelLabel ?? t('取消')}
+            </GlassButton>
+            <GlassButton
+              ref={confirmButton}
+              size="sm"
+              variant={confirmVariant}
+              appearance={buttonAppearance}
+              loading={confirmLoading}
+              disabled={confirmDisabled}
+              onClick={onConfirm}
+            >
+              {confirmLabel ?? t('确认')}
+            </GlassButton>
+          </footer>
+        ) : (
+          actions
+        )}
+      </div>
+    </Modal>
+  )
+}
+
+/** Enter belongs to the focused element: another button, or a text of several lines. */
+function keepsEnter(event: KeyboardEvent, confirmButton: HTMLElement | null): boolean {
+  const focused = document.activeElement
+  if (!focused?.closest('[role="dialog"]')) return false
+  const button = focused.closest('button')
+  // A held key would press that button again and again.
+  if (button && button !== confirmButton) return !event.repeat
+  return focused instanceof HTMLTextAreaElement || focused.getAttribute('contenteditable') === 'true'
+}

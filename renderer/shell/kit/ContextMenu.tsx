@@ -1,0 +1,151 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import './ContextMenu.css'
+import type { IconComponent } from './createIcon'
+import { joinClasses } from './joinClasses'
+import { keepEventsInside } from './keepEventsInside'
+import { useKeyLayer } from './keyLayers'
+import { MenuRow } from './MenuRow'
+import { useDialogFocus } from './useDialogFocus'
+import { usePresence } from './usePresence'
+
+const EXIT_DURATION = 150
+const MARGIN = 8
+
+export interface ContextMenuItem {
+  readonly id: string
+  readonly label: ReactNode
+  readonly icon?: IconComponent
+  readonly danger?: boolean
+  readonly disabled?: boolean
+  run(): void
+}
+
+export interface ContextMenuPlace {
+  readonly x: number
+  readonly y: number
+  /** "end": the menu opens leftwards. */
+  readonly align?: 'start' | 'end'
+}
+
+export interface ContextMenuProps {
+  /** Where the menu opens, in the window; `null` closes it. */
+  place: ContextMenuPlace | null
+  items: readonly ContextMenuItem[]
+  /** Called for Escape, for a press outside, and before a chosen item runs. */
+  onClose(): void
+  label?: string
+  className?: string
+}
+
+/** A menu at the pointer. */
+export function ContextMenu({ place, items, onClose, label, className }: ContextMenuProps) {
+  const open = place !== null
+  const menu = useRef<HTMLDivElement>(null)
+  const { mounted, visible } = usePresence(open, EXIT_DURATION)
+  useDialogFocus(menu, open, mounted)
+  useKeyLayer(open, {
+    covers: true,
+    first(event) {
+      const rows = [...(menu.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
+      const now = rows.indexOf(document.activeElement as HTMLElement)
+      const steps: Partial<Record<string, number>> = {
+        ArrowDown: now + 1,
+        ArrowUp: now < 0 ? -1 : now - 1,
+        Home: 0,
+        End: -1,
+      }
+      const step = steps[event.key]
+      if (step !== undefined) rows.at(step % rows.length)?.focus()
+      else if (event.key === 'Escape' || event.key === 'Tab') onClose()
+      else return
+      event.preventDefault()
+    },
+  })
+
+  const latestOnClose = useRef(onClose)
+  useEffect(() => {
+    latestOnClose.current = onClose
+  })
+  useEffect(() => {
+    if (!open) return
+    const closeOutside = ({ target }: PointerEvent) => {
+      if (!menu.current?.contains(target as Node)) latestOnClose.current()
+    }
+    window.addEventListener('pointerdown', closeOutside, true)
+    return () => window.removeEventListener('pointerdown', closeOutside, true)
+  }, [open])
+
+  // The fading menu shows what it showed last.
+  const lastOpen = useRef({ place, items })
+  if (open) lastOpen.current = { place, items }
+  const shown = lastOpen.current
+  const position = useInsideWindow(menu, mounted ? shown.place : null, shown.items.length)
+
+  if (!mounted) return null
+  return createPortal(
+    <div
+      ref={menu}
+      role="menu"
+      aria-label={label}
+      tabIndex={-1}
+      inert={!open}
+      data-canvas-container-menu
+      className={joinClasses(
+        'context-menu',
+        'lit-edge',
+        shown.place?.align === 'end' && 'context-menu-end',
+        visible && 'context-menu-visible',
+        className,
+      )}
+      style={position}
+      {...keepEventsInside}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {shown.items.map(({ id, label, icon, danger, disabled, run }) => (
+        <MenuRow
+          key={id}
+          role="menuitem"
+          tabIndex={-1}
+          icon={icon}
+          danger={danger}
+          disabled={disabled}
+          onClick={() => {
+            onClose()
+            run()
+          }}
+        >
+          {label}
+        </MenuRow>
+      ))}
+    </div>,
+    document.body,
+  )
+}
+
+/** Keeps the menu inside the window, before it is painted and whenever the window changes. */
+function useInsideWindow(
+  menu: React.RefObject<HTMLElement | null>,
+  place: ContextMenuPlace | null,
+  itemCount: number,
+) {
+  const [position, setPosition] = useState({ left: MARGIN, top: MARGIN })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: more items make a higher menu.
+  useLayoutEffect(() => {
+    if (!place) return
+    const put = () => {
+      if (!menu.current) return
+      // Not its rectangle, which is scaled while the menu appears.
+      const { offsetWidth: width, offsetHeight: height } = menu.current
+      const left = place.align === 'end' ? place.x - width : place.x
+      setPosition({
+        left: Math.max(MARGIN, Math.min(left, innerWidth - width - MARGIN)),
+        top: Math.max(MARGIN, Math.min(place.y, innerHeight - height - MARGIN)),
+      })
+    }
+    put()
+    window.addEventListener('resize', put)
+    return () => window.removeEventListener('resize', put)
+  }, [menu, place, itemCount])
+  return position
+}

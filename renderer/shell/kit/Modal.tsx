@@ -1,0 +1,133 @@
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useAppLanguage } from '../language/appLanguage'
+import { t } from '../language/t'
+import { GlassButton, type GlassButtonProps } from './GlassButton'
+import { GlassSurface } from './GlassSurface'
+import { X } from './icons'
+import { joinClasses } from './joinClasses'
+import { keepEventsInside } from './keepEventsInside'
+import { useKeyLayer } from './keyLayers'
+import './Modal.css'
+import { keepTabInside, useDialogFocus } from './useDialogFocus'
+import { usePresence } from './usePresence'
+
+/** Length of the exit, in milliseconds; equal to `--time-appear`. */
+export const MODAL_EXIT_DURATION = 180
+
+export interface ModalProps {
+  open: boolean
+  /** The user wishes to close: Escape, a click beside the panel, the close button. The host then changes `open`. */
+  onClose(): void
+  /** The dialog has left the page. */
+  onAfterClose?(): void
+  title?: string
+  /** Name for assistive technology, when it is not the title. */
+  ariaLabel?: string
+  showCloseButton?: boolean
+  buttonAppearance?: GlassButtonProps['appearance']
+  children?: ReactNode
+  maxWidth?: number | string
+  panelPadding?: number | string
+  className?: string
+  /** Raises the whole layer, for a dialog that must stand above others. */
+  layerClassName?: string
+  backdropClassName?: string
+  style?: CSSProperties
+  /** Hears each key before the focused element does. */
+  onFirstKey?(event: KeyboardEvent): void
+}
+
+export function Modal(props: ModalProps) {
+  const { open, onClose, onAfterClose, onFirstKey } = props
+  useAppLanguage()
+  const panel = useRef<HTMLDivElement>(null)
+  const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION, onAfterClose)
+  useDialogFocus(panel, open, mounted)
+  useBodyWithoutScrolling(mounted)
+  useKeyLayer(open, {
+    covers: true,
+    first(event) {
+      onFirstKey?.(event)
+      keepTabInside(panel.current, event)
+    },
+    last(event) {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      onClose()
+    },
+  })
+
+  // While it fades out, the panel shows what it showed last: hosts clear their data as soon as they close it.
+  const lastOpen = useRef(props)
+  if (open) lastOpen.current = props
+  const {
+    title,
+    ariaLabel = title,
+    showCloseButton = true,
+    buttonAppearance = 'minimal',
+    children,
+    maxWidth = 448,
+    panelPadding = 24,
+    className,
+    layerClassName,
+    backdropClassName,
+    style,
+  } = lastOpen.current
+
+  if (!mounted) return null
+  return createPortal(
+    <div className={joinClasses('modal', visible && 'modal-visible', layerClassName)} {...keepEventsInside}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by keyboard. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same by keyboard. */}
+      <div
+        className={joinClasses('modal-backdrop', backdropClassName)}
+        onClick={open ? onClose : undefined}
+      />
+      <GlassSurface
+        ref={panel}
+        inert={!open}
+        role="dialog"
+        aria-modal="true"
+        aria-label={ariaLabel}
+        tabIndex={-1}
+        className={joinClasses('modal-panel', className)}
+        style={{ maxWidth, padding: panelPadding, ...style }}
+      >
+        {(title || showCloseButton) && (
+          <header className="modal-header">
+            {title && <h2 className="cut-text">{title}</h2>}
+            {showCloseButton && (
+              <GlassButton
+                shape="circle"
+                size="sm"
+                appearance={buttonAppearance}
+                className="modal-close"
+                aria-label={t('关闭')}
+                data-modal-close
+                onClick={onClose}
+              >
+                <X size={13} aria-hidden="true" />
+              </GlassButton>
+            )}
+          </header>
+        )}
+        <div className="modal-content">{children}</div>
+      </GlassSurface>
+    </div>,
+    document.body,
+  )
+}
+
+/** The page behind a dialog stands still. */
+export function useBodyWithoutScrolling(mounted: boolean): void {
+  useLayoutEffect(() => {
+    if (!mounted) return
+    const { style } = document.body
+    const before = style.overflow
+    style.overflow = 'hidden'
+    return () => {
+      if (style.overflow === 'hidden') style.overflow = before
+    }
+  }, [mounted])
+}

@@ -1,0 +1,67 @@
+import { Popover as Anchored } from 'radix-ui'
+import { type ComponentPropsWithRef, type ReactElement, type ReactNode, useRef } from 'react'
+import { joinClasses } from './joinClasses'
+import { keepEventsInside } from './keepEventsInside'
+import { useKeyLayer } from './keyLayers'
+import './Popover.css'
+import { useDialogFocus } from './useDialogFocus'
+
+export interface PopoverProps extends Omit<ComponentPropsWithRef<'div'>, 'ref'> {
+  open: boolean
+  onOpenChange(open: boolean): void
+  /** The button that opens it. It says by `aria-expanded` whether it is open. */
+  trigger: ReactElement
+  children: ReactNode
+  side?: 'top' | 'bottom' | 'left' | 'right'
+  align?: 'start' | 'center' | 'end'
+  /** Pixels between the button and the sheet. */
+  distance?: number
+  /** Pixels kept from the window's edges. */
+  margin?: number
+}
+
+/** A sheet at a button: a menu or a few controls. Escape, a press outside and the button close it. */
+export function Popover({
+  open,
+  onOpenChange,
+  trigger,
+  children,
+  side = 'bottom',
+  align = 'end',
+  distance = 8,
+  margin = 8,
+  className,
+  ...others
+}: PopoverProps) {
+  const sheet = useRef<HTMLDivElement>(null)
+  useDialogFocus(sheet, open, false)
+  useKeyLayer(open, {
+    covers: true,
+    first(event) {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      onOpenChange(false)
+    },
+  })
+  return (
+    <Anchored.Root open={open} onOpenChange={onOpenChange}>
+      <Anchored.Trigger asChild>{trigger}</Anchored.Trigger>
+      <Anchored.Portal>
+        <Anchored.Content
+          ref={sheet}
+          side={side}
+          align={align}
+          sideOffset={distance}
+          collisionPadding={margin}
+          // The focus has gone back already, at once, so that a dialog opened from here may take it.
+          onCloseAutoFocus={(event) => event.preventDefault()}
+          className={joinClasses('popover', 'lit-edge', className)}
+          {...keepEventsInside}
+          {...others}
+        >
+          {children}
+        </Anchored.Content>
+      </Anchored.Portal>
+    </Anchored.Root>
+  )
+}

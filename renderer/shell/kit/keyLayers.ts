@@ -1,0 +1,79 @@
+import { useLayoutEffect, useMemo, useRef } from 'react'
+
+export interface KeyLayer {
+  /** Hears a key before the focused element does. */
+  first?(event: KeyboardEvent): void
+  /** Hears a key afterwards, unless somebody has handled it (`preventDefault`). */
+  last?(event: KeyboardEvent): void
+  /** Keeps keys from all that lies beneath, as a dialog does. */
+  covers?: boolean
+}
+
+interface OpenLayer {
+  readonly order: number
+  readonly current: KeyLayer
+}
+
+/** From the lowest to the topmost. */
+let layers: readonly OpenLayer[] = []
+let lastOrder = 0
+
+/**
+ * Lets a view, menu or dialog hear keys while `open`. The one opened last hears first; one that covers the
+ * others hears alone. Keys that belong to an input method, such as Enter while Chinese is composed, reach nobody.
+ *
+ * Within one component, call this for what covers before what stands on top of it.
+ */
+export function useKeyLayer(open: boolean, layer: KeyLayer): void {
+  const latest = useRef(layer)
+  // Parents render before their children, and effects run the other way round: so the place is taken here.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening takes a new place on top.
+  const order = useMemo(() => ++lastOrder, [open])
+
+  useLayoutEffect(() => {
+    latest.current = layer
+  })
+  useLayoutEffect(() => {
+    if (!open) return
+    const opened: OpenLayer = {
+      order,
+      get current() {
+        return latest.current
+      },
+    }
+    if (layers.length === 0) listen()
+    layers = [...layers, opened].sort((one, other) => one.order - other.order)
+    return () => {
+      layers = layers.filter((other) => other !== opened)
+      if (layers.length === 0) stopListening()
+    }
+  }, [open, order])
+}
+
+function listen(): void {
+  window.addEventListener('keydown', hearFirst, true)
+  window.addEventListener('keydown', hearLast)
+}
+
+function stopListening(): void {
+  window.removeEventListener('keydown', hearFirst, true)
+  window.removeEventListener('keydown', hearLast)
+}
+
+function hearFirst(event: KeyboardEvent): void {
+  passDown(event, (layer) => layer.first?.(event))
+}
+
+function hearLast(event: KeyboardEvent): void {
+  passDown(event, (layer) => layer.last?.(event))
+}
+
+function passDown(event: KeyboardEvent, tell: (layer: KeyLayer) => void): void {
+  // Some input methods mark their last key only by the code 229.
+  if (event.isComposing || event.keyCode === 229) return
+  for (const { current } of layers.toReversed()) {
+    if (event.defaultPrevented) return
+    tell(current)
+    if (current.covers) return
+  }
+}

@@ -1,0 +1,37 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+
+/**
+ * Keeps something in the page while it fades out. `mounted`: it is in the page; `visible`: it has its open look.
+ * `onGone` hears when it has left.
+ */
+export function usePresence(open: boolean, exitDuration: number, onGone?: () => void) {
+  const [mounted, setMounted] = useState(false)
+  const [visible, setVisible] = useState(false)
+  const latestOnGone = useRef(onGone)
+  useEffect(() => {
+    latestOnGone.current = onGone
+  })
+
+  useLayoutEffect(() => {
+    if (!open) return
+    setMounted(true)
+    setVisible(false)
+    // The hidden state has to be painted once, else there is nothing to move from.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setVisible(true))
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [open])
+
+  useLayoutEffect(() => {
+    if (open || !mounted) return
+    setVisible(false)
+    const timer = setTimeout(() => {
+      setMounted(false)
+      latestOnGone.current?.()
+    }, exitDuration)
+    return () => clearTimeout(timer)
+  }, [open, mounted, exitDuration])
+
+  return { mounted, visible: open && visible }
+}
