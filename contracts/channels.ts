@@ -74,7 +74,7 @@ import {
   restoreProjectSpaceVersionRequestSchema,
   restoreProjectSpaceVersionResultSchema,
 } from './spaces/spaceVersionRecords'
-import { projectIdSchema } from './valueRecords'
+import { countSchema, projectIdSchema } from './valueRecords'
 
 export interface RequestRow {
   readonly name: string
@@ -130,6 +130,18 @@ export const channels = {
     request: z.unknown(),
   },
   appGetStatus: { name: 'app:get-status', operation: 'getAppStatus', reply: appStatusSchema },
+  /** In bytes. */
+  appGetThumbnailCacheSize: {
+    name: 'app:get-thumbnail-cache-size',
+    operation: 'getThumbnailCacheSize',
+    reply: countSchema,
+  },
+  /** Answers the bytes that are left. */
+  appClearThumbnailCache: {
+    name: 'app:clear-thumbnail-cache',
+    operation: 'clearThumbnailCache',
+    reply: countSchema,
+  },
 
   appUpdateGetState: {
     name: 'app-update:get-state',

@@ -1,0 +1,27 @@
+import type { DesktopShell } from '../desktop/DesktopShell'
+import type { ProjectDatabase } from '../library/database/openProjectDatabase'
+import type { ProjectFileRepository } from '../library/files/ProjectFileRepository'
+import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
+import type { ScanJobService } from '../library/scanning/ScanJobService'
+import type { ProjectRepository } from '../library/spaces/ProjectRepository'
+import type { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
+import type { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
+import type { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
+import type { ImageEditRequests } from './files/imageEditRequests'
+
+/** What the handlers of space and file requests work with. */
+export interface IpcHandlerDependencies {
+  readonly shell: DesktopShell
+  readonly database: ProjectDatabase
+  readonly projectRepository: ProjectRepository
+  readonly projectFileRepository: ProjectFileRepository
+  readonly assetVersionRepository: AssetVersionRepository
+  readonly projectVersionService: ProjectVersionService
+  readonly projectAssetImportService: ProjectAssetImportService
+  readonly projectDirectoryWatchService: ProjectDirectoryWatchService
+  readonly scanJobService: ScanJobService
+  readonly imageEditService: ImageEditRequests
+  readonly userDataPath: string
+  readonly thumbnailCacheRoot: string
+  readonly contentStoreBaseRoot: string
+}

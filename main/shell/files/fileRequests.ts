@@ -1,0 +1,43 @@
+import type { AnswerChannel } from '../answerChannel'
+import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { deleteSourceFile } from './deleteSourceFile'
+import { discoverImageApps } from './discoverImageApps'
+import { openSystemPreview } from './openSystemPreview'
+import { renameSourceFile } from './renameSourceFile'
+import { resolveSourceFile } from './resolveSourceFile'
+import { saveAssetAs, saveAssetsAs } from './saveAssetsAs'
+
+/** What pages do with single files: a line per channel. */
+export function registerFileIpcHandlers(
+  answerChannel: AnswerChannel,
+  dependencies: IpcHandlerDependencies,
+): void {
+  const { shell, assetVersionRepository, projectAssetImportService, imageEditService } = dependencies
+
+  answerChannel('assetGet', ({ assetId }) => {
+    const asset = assetVersionRepository.getById(assetId)
+    if (!asset) throw new Error('素材不存在')
+    return asset
+  })
+  answerChannel('assetConfirmVersion', ({ assetId, versionId, note }) =>
+    projectAssetImportService.applyVersion(assetId, versionId, note ?? undefined),
+  )
+  answerChannel('assetRejectVersion', ({ assetId, versionId }) =>
+    assetVersionRepository.rejectVersion(assetId, versionId),
+  )
+  answerChannel('assetUpdateVersionNote', ({ assetId, versionId, note }) =>
+    assetVersionRepository.updateVersionNote(assetId, versionId, note),
+  )
+  answerChannel('assetOpenSystemPreview', (request) => openSystemPreview(dependencies, request))
+  answerChannel('assetSaveAs', (request) => saveAssetAs(dependencies, request))
+  answerChannel('assetSaveAsBatch', (request) => saveAssetsAs(dependencies, request))
+  answerChannel('assetRevealInFolder', async (request) => {
+    await shell.revealPath(await resolveSourceFile(dependencies, request))
+    return { revealed: true }
+  })
+  answerChannel('assetDeleteSource', (request, sender) => deleteSourceFile(dependencies, request, sender))
+  answerChannel('assetRenameSource', (request, sender) => renameSourceFile(dependencies, request, sender))
+  answerChannel('imageEditorGetSource', ({ assetId }) => imageEditService.getSource(assetId))
+  answerChannel('imageEditorSaveCrop', (request) => imageEditService.saveCrop(request))
+  answerChannel('imageAppsList', () => discoverImageApps())
+}

@@ -1,0 +1,65 @@
+import { constants } from 'node:fs'
+import { copyFile, realpath, stat } from 'node:fs/promises'
+import { basename, join, parse } from 'node:path'
+import type {
+  SaveAssetAsResult,
+  SaveAssetsAsRequest,
+  SaveAssetsAsResult,
+} from '../../../contracts/assets/fileActionRecords'
+import { hasErrorCode } from '../../library/hasErrorCode'
+import { mainT } from '../application/applicationLanguage'
+import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
+import { resolveFileInside, resolveSourceFile, type SourceFileRequest } from './resolveSourceFile'
+
+/** The dialog asks by itself before a file is replaced. */
+export async function saveAssetAs(
+  dependencies: IpcHandlerDependencies,
+  request: SourceFileRequest,
+): Promise<SaveAssetAsResult> {
+  const source = await resolveSourceFile(dependencies, request)
+  const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
+  if (!chosenPath) return { saved: false }
+  // Nothing that reads while it writes: the user may choose the file itself, which that would empty.
+  await copyFile(source, chosenPath)
+  return { saved: true, fileName: basename(chosenPath) }
+}
+
+/** Copies files into one folder, each under a free name. */
+export async function saveAssetsAs(
+  dependencies: IpcHandlerDependencies,
+  { projectId, sourceRelativePaths }: SaveAssetsAsRequest,
+): Promise<SaveAssetsAsResult> {
+  const root = await checkProjectDirectory(dependencies, projectId)
+  const chosenPath = await dependencies.shell.dialogs.chooseFolder({
+    title: mainT('选择导出文件夹'),
+    canCreateFolder: true,
+  })
+  if (!chosenPath) return { canceled: true, saved: 0, skipped: 0 }
+  const folder = await realpath(chosenPath)
+  if (!(await stat(folder)).isDirectory()) throw new Error('导出位置不是文件夹')
+
+  const usedNames = new Set<string>()
+  let saved = 0
+  for (const relativePath of sourceRelativePaths) {
+    const source = await resolveFileInside(root, relativePath)
+    if (await copyUnderFreeName(source, folder, usedNames)) saved += 1
+  }
+  return { canceled: false, saved, skipped: sourceRelativePaths.length - saved }
+}
+
+/** Answers whether the copy succeeded. `usedNames` are in lower case: the folder may not tell letter cases apart. */
+async function copyUnderFreeName(source: string, folder: string, usedNames: Set<string>): Promise<boolean> {
+  const { name: stem, ext, base } = parse(source)
+  for (let number = 1; ; number++) {
+    const name = number === 1 ? base : `${stem} (${number})${ext}`
+    if (usedNames.has(name.toLowerCase())) continue
+    const isCopied = await copyFile(source, join(folder, name), constants.COPYFILE_EXCL).then(
+      () => true,
+      (error) => (hasErrorCode(error, 'EEXIST') ? null : false),
+    )
+    if (isCopied === null) continue
+    usedNames.add(name.toLowerCase())
+    return isCopied
+  }
+}

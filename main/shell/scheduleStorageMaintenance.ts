@@ -1,0 +1,33 @@
+import type { DesktopLogger } from '../library/DesktopLogger'
+import {
+  runStorageMaintenance,
+  type StorageMaintenanceParameters,
+} from '../library/maintenance/runStorageMaintenance'
+
+const MAINTENANCE_DELAY_MS = 1500
+
+/** Cleans the stores shortly from now, until the answered function stops it. */
+export function scheduleStorageMaintenance(
+  parameters: Omit<StorageMaintenanceParameters, 'shouldContinue'>,
+): () => void {
+  let isCancelled = false
+  const timer = setTimeout(
+    () => void maintainStorage({ ...parameters, shouldContinue: () => !isCancelled }, parameters.logger),
+    MAINTENANCE_DELAY_MS,
+  )
+  return () => {
+    isCancelled = true
+    clearTimeout(timer)
+  }
+}
+
+async function maintainStorage(parameters: StorageMaintenanceParameters, logger: DesktopLogger) {
+  try {
+    const report = await runStorageMaintenance(parameters)
+    if (report.skipped) return
+    const removedMegabytes = Math.round(report.removedBytes / 1024 / 1024)
+    logger.info('storage.maintenance.completed', { ...report, removedMegabytes })
+  } catch (error) {
+    logger.warn('storage.maintenance.failed', { error })
+  }
+}

@@ -1,0 +1,78 @@
+import type { AnswerChannel } from '../answerChannel'
+import { mainT } from '../application/applicationLanguage'
+import { moveProjectAsset } from '../files/moveProjectAsset'
+import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { checkProjectDirectory, requireProject } from './checkProjectDirectory'
+import { createProject } from './createProject'
+import { deleteProject } from './deleteProject'
+import { relinkProject } from './relinkProject'
+
+/** What pages do with spaces: a line per channel. */
+export function registerProjectIpcHandlers(
+  answerChannel: AnswerChannel,
+  dependencies: IpcHandlerDependencies,
+): void {
+  const {
+    shell,
+    projectRepository,
+    projectFileRepository,
+    assetVersionRepository,
+    projectVersionService,
+    projectAssetImportService,
+    scanJobService,
+  } = dependencies
+
+  answerChannel('projectList', () => projectRepository.list())
+  answerChannel('projectCheckDirectory', async (projectId) => {
+    requireProject(dependencies, projectId)
+    const available = await checkProjectDirectory(dependencies, projectId).then(
+      () => true,
+      () => false,
+    )
+    return { available }
+  })
+  answerChannel('projectCreate', (request) => createProject(dependencies, request))
+  answerChannel('projectDelete', (request) => deleteProject(dependencies, request))
+  answerChannel('projectRelink', (projectId) => relinkProject(dependencies, projectId))
+  answerChannel('projectSelectDirectory', async () => {
+    const path = await shell.dialogs.chooseFolder({
+      title: mainT('选择项目目录'),
+      buttonLabel: mainT('选择目录'),
+      canCreateFolder: true,
+    })
+    return path ? { canceled: false, path } : { canceled: true }
+  })
+  answerChannel('projectRevealDirectory', async (projectId) =>
+    shell.openPath(await checkProjectDirectory(dependencies, projectId)),
+  )
+
+  answerChannel('projectStartScan', async (projectId, sender) => {
+    await checkProjectDirectory(dependencies, projectId)
+    return scanJobService.requestReconcile(requireProject(dependencies, projectId), sender)
+  })
+  answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))
+  answerChannel('projectGetInitialFiles', ({ projectId, limit }) => ({
+    files: projectFileRepository.listInitial(projectId, limit),
+    fileCount: projectFileRepository.getSummary(projectId).fileCount,
+  }))
+  answerChannel('projectListFilePage', (request) => projectFileRepository.listPage(request))
+  answerChannel('projectListAssetPage', (request) => assetVersionRepository.listPage(request))
+
+  answerChannel('projectInspectAssetImport', (request) => projectAssetImportService.inspect(request))
+  answerChannel('projectImportAssets', (request) => projectAssetImportService.import(request))
+  answerChannel('projectMoveAsset', (request) => moveProjectAsset(dependencies, request))
+
+  answerChannel('projectLoadCanvas', (projectId) => {
+    requireProject(dependencies, projectId)
+    return projectRepository.loadCanvas(projectId)
+  })
+  answerChannel('projectSaveCanvas', ({ projectId, payload }) => {
+    requireProject(dependencies, projectId)
+    return projectRepository.saveCanvas(projectId, payload)
+  })
+  answerChannel('projectListVersions', (projectId) => projectVersionService.list(projectId))
+  answerChannel('projectCreateVersion', (request) => projectVersionService.create(request))
+  answerChannel('projectRestoreVersion', ({ projectId, versionId }) =>
+    projectVersionService.restore(projectId, versionId),
+  )
+}

@@ -1,0 +1,205 @@
+import { existsSync } from 'node:fs'
+import { desktopIpcChannels } from '../../../contracts/channels'
+import type { DesktopPage, DesktopWindow } from '../../desktop/DesktopShell'
+import type { AnswerChannel } from '../answerChannel'
+import { applicationIcon } from '../application/applicationFiles'
+import { getWindowBackground } from '../application/applicationTheme'
+import {
+  bringForward,
+  loadRendererWindow,
+  logPageProblems,
+  type RendererWindowQuery,
+  readWindowState,
+  reportWindowState,
+  type WindowSurroundings,
+} from './rendererWindow'
+import { MAC_TRAFFIC_LIGHT_POSITION, setMacTrafficLightState } from './trafficLights'
+import { loadWindowSize, MIN_WINDOW_SIZE, saveWindowSize } from './windowSize'
+
+const SIZE_SAVE_DELAY_MS = 180
+const TRAFFIC_LIGHT_REPEAT_MS = 80
+const TRAFFIC_LIGHT_FALLBACK_MS = 500
+
+export interface MainWindowOptions extends WindowSurroundings {
+  readonly userDataPath: string
+  /** A window that works but is never seen. */
+  readonly isNeverShown: boolean
+  readonly onCreated: (window: DesktopWindow) => void
+  readonly onClosed: () => void
+}
+
+/** The window with the home screen and the open space. There is at most one. */
+export class MainWindow {
+  readonly #options: MainWindowOptions
+  #window: DesktopWindow | null = null
+  #isPainted = false
+  #isRendererReady = false
+  #isPreviewOpen = false
+  #isTrafficLightVisible = true
+  #trafficLightFallbackTimer: NodeJS.Timeout | undefined
+  #isQuitting = false
+
+  constructor(options: MainWindowOptions) {
+    this.#options = options
+  }
+
+  /** Null while there is none. */
+  get current(): DesktopWindow | null {
+    return this.#window?.isDestroyed() === false ? this.#window : null
+  }
+
+  isShownBy(page: DesktopPage): boolean {
+    return this.current !== null && page.window === this.current
+  }
+
+  createWindow(): DesktopWindow {
+    const { shell, logger, onCreated, onClosed } = this.#options
+    const icon = applicationIcon(shell)
+    const window = shell.createWindow({
+      ...loadWindowSize(this.#options.userDataPath),
+      minWidth: MIN_WINDOW_SIZE.width,
+      minHeight: MIN_WINDOW_SIZE.height,
+      hasShadow: true,
+      backgroundColor: getWindowBackground(),
+      frame: 'inset-title-bar',
+      windowButtonPosition: MAC_TRAFFIC_LIGHT_POSITION,
+      ...(existsSync(icon) && { icon }),
+    })
+    this.#window = window
+    this.#forgetPage()
+    this.#rememberSize(window)
+    logPageProblems(window, logger, 'renderer')
+    reportWindowState(window)
+    window.once('painted', () => {
+      this.#isPainted = true
+      this.#showIfReady()
+    })
+    // A new or dead page shows no preview, and could never answer for one.
+    window.page.on('loaded', () => this.#setPreviewOpen(false))
+    window.page.on('gone', () => this.#setPreviewOpen(false))
+    for (const occasion of ['focused', 'shown', 'restored', 'enteredFullScreen', 'leftFullScreen'] as const) {
+      window.on(occasion, () => this.#isPreviewOpen && this.#syncTrafficLights())
+    }
+    window.on('closing', (event) => {
+      if (!this.#isPreviewOpen || this.#isQuitting) return
+      event.refuse()
+      window.page.send(desktopIpcChannels.previewCloseRequest)
+    })
+    window.on('closed', () => {
+      if (this.#window !== window) return
+      this.#window = null
+      this.#forgetPage()
+      onClosed()
+    })
+    onCreated(window)
+    loadRendererWindow(window, chooseQuery(), logger, 'renderer')
+    return window
+  }
+
+  /** Answers false when there is no window to bring forward. */
+  bringForward(): boolean {
+    const window = this.current
+    if (window && this.#isReadyToShow()) bringForward(window)
+    return window !== null
+  }
+
+  registerIpcHandlers(answerChannel: AnswerChannel): void {
+    answerChannel('windowRendererReady', (_request, sender) => {
+      if (!this.isShownBy(sender)) return false
+      this.#isRendererReady = true
+      this.#showIfReady()
+      return true
+    })
+    answerChannel('windowGetState', (_request, { window }) => readWindowState(window))
+    answerChannel('windowSetFullScreen', (fullScreen, { window }) => window.setFullScreen(fullScreen))
+    answerChannel('previewSetState', (open) => this.#setPreviewOpen(open))
+    answerChannel('previewSetTrafficLightState', (visible) => {
+      clearTimeout(this.#trafficLightFallbackTimer)
+      this.#isTrafficLightVisible = visible
+      this.#syncTrafficLights()
+    })
+  }
+
+  prepareQuit(): void {
+    this.#isQuitting = true
+    clearTimeout(this.#trafficLightFallbackTimer)
+  }
+
+  #forgetPage(): void {
+    this.#isPainted = false
+    this.#isRendererReady = false
+    this.#isPreviewOpen = false
+  }
+
+  #isReadyToShow(): boolean {
+    return this.#isPainted && this.#isRendererReady && !this.#options.isNeverShown
+  }
+
+  #showIfReady(): void {
+    if (this.#isReadyToShow()) this.current?.show()
+  }
+
+  #rememberSize(window: DesktopWindow): void {
+    const { userDataPath, logger } = this.#options
+    let timer: NodeJS.Timeout | undefined
+    const save = () => {
+      clearTimeout(timer)
+      if (window.isDestroyed()) return
+      try {
+        saveWindowSize(userDataPath, window.getNormalBounds())
+      } catch (error) {
+        logger.warn('window.size.save.failed', error)
+      }
+    }
+    window.on('resized', () => {
+      clearTimeout(timer)
+      timer = setTimeout(save, SIZE_SAVE_DELAY_MS)
+    })
+    window.on('closing', save)
+    window.on('closed', () => clearTimeout(timer))
+  }
+
+  /** While the preview fills the window, its page draws over the place of the window buttons. */
+  #setPreviewOpen(open: boolean): void {
+    this.#isPreviewOpen = open
+    clearTimeout(this.#trafficLightFallbackTimer)
+    if (open) {
+      this.#isTrafficLightVisible = false
+      this.#syncTrafficLights()
+      return
+    }
+    // The page says when the closing preview has gone from the buttons' place, or this does.
+    this.#trafficLightFallbackTimer = setTimeout(() => {
+      this.#isTrafficLightVisible = true
+      this.#syncTrafficLights()
+    }, TRAFFIC_LIGHT_FALLBACK_MS)
+  }
+
+  #syncTrafficLights(): void {
+    const isVisible = !this.#isPreviewOpen && this.#isTrafficLightVisible
+    const apply = () => {
+      if (this.current) setMacTrafficLightState(this.current, isVisible)
+    }
+    apply()
+    if (isVisible) return
+    // Animations of the system can bring the buttons back.
+    const repeat = () => this.#isPreviewOpen && apply()
+    setImmediate(repeat)
+    setTimeout(repeat, TRAFFIC_LIGHT_REPEAT_MS)
+  }
+}
+
+/** Developers open their test views through the environment. */
+function chooseQuery(): RendererWindowQuery {
+  const { env } = process
+  const view =
+    (env.BRISKLOOM_CANVAS_TEST === '1' && 'canvas-test') ||
+    (env.BRISKLOOM_REVOGRID_TEST === '1' && 'revogrid-test')
+  if (!view) return {}
+  const projectId = (
+    env.BRISKLOOM_REVOGRID_TEST_PROJECT_ID ||
+    env.BRISKLOOM_CANVAS_TEST_PROJECT_ID ||
+    ''
+  ).trim()
+  return projectId ? { view, projectId } : { view }
+}

@@ -1,0 +1,143 @@
+import type { OpenPreviewWindowRequest } from '../../../contracts/application/windowRecords'
+import { desktopIpcChannels } from '../../../contracts/channels'
+import type { DesktopWindow } from '../../desktop/DesktopShell'
+import type { AnswerChannel } from '../answerChannel'
+import { getWindowBackground } from '../application/applicationTheme'
+import type { MainWindow } from './MainWindow'
+import {
+  bringForward,
+  loadRendererWindow,
+  logPageProblems,
+  reportWindowState,
+  type WindowSurroundings,
+} from './rendererWindow'
+import { keepTrafficLightsHidden } from './trafficLights'
+
+interface PreviewWindowRecord {
+  readonly window: DesktopWindow
+  readonly projectId: string
+  /** The file that the window was last opened for. */
+  elementId: string
+  /** Rises with each reuse, so that a close which is still under way can't hide the next file. */
+  generation: number
+  /** The page listens and answers; until then nobody can ask it anything. */
+  isReady: boolean
+}
+
+/** Windows that show one file each. A closed one stays hidden, ready for the next file of its space. */
+export class PreviewWindows {
+  readonly #surroundings: WindowSurroundings
+  readonly #mainWindow: MainWindow
+  #records: PreviewWindowRecord[] = []
+  #cached: PreviewWindowRecord | undefined
+  #isQuitting = false
+
+  constructor(surroundings: WindowSurroundings, mainWindow: MainWindow) {
+    this.#surroundings = surroundings
+    this.#mainWindow = mainWindow
+  }
+
+  createPreviewWindow(request: OpenPreviewWindowRequest): DesktopWindow {
+    const { projectId, elementId } = request
+    const ofSpace = this.#records.filter((record) => record.projectId === projectId && isAlive(record))
+    const reusable =
+      ofSpace.find((record) => record.elementId === elementId) ??
+      ofSpace.find((record) => record === this.#cached)
+    if (!reusable) return this.#openNewWindow(request)
+
+    if (reusable === this.#cached) this.#cached = undefined
+    reusable.elementId = elementId
+    const { window, isReady } = reusable
+    if (isReady) {
+      reusable.generation += 1
+      const event = { projectId, elementId, generation: reusable.generation }
+      window.page.send(desktopIpcChannels.previewOpenRequest, event)
+    }
+    bringForward(window)
+    return window
+  }
+
+  registerIpcHandlers(answerChannel: AnswerChannel): void {
+    answerChannel('previewOpenWindow', (request) => {
+      this.createPreviewWindow(request)
+      return { opened: true }
+    })
+    answerChannel('previewWindowReady', (_request, { window }) => {
+      const record = this.#findRecord(window)
+      if (record) record.isReady = true
+    })
+    answerChannel('previewCloseWindow', (generation, { window }) => this.#hide(window, generation))
+    answerChannel('previewAssetChanged', (projectId) => {
+      const concerned = this.#records.filter((record) => record.projectId === projectId)
+      for (const window of [this.#mainWindow.current, ...concerned.map((record) => record.window)]) {
+        window?.page.send(desktopIpcChannels.previewAssetChanged, projectId)
+      }
+    })
+  }
+
+  /** A hidden window must not keep the application running. */
+  destroyCachedWindow(): void {
+    this.#cached?.window.destroy()
+    this.#cached = undefined
+  }
+
+  closeForQuit(): void {
+    this.#isQuitting = true
+    for (const { window } of this.#records) window.destroy()
+  }
+
+  #openNewWindow({ projectId, elementId }: OpenPreviewWindowRequest): DesktopWindow {
+    const { shell, logger } = this.#surroundings
+    const window = shell.createWindow({
+      width: 1280,
+      height: 820,
+      minWidth: 760,
+      minHeight: 520,
+      hasShadow: true,
+      backgroundColor: getWindowBackground(),
+      frame: shell.platform === 'darwin' ? 'none' : 'system',
+    })
+    const record = { window, projectId, elementId, generation: 0, isReady: false }
+    this.#records.push(record)
+    keepTrafficLightsHidden(window)
+    logPageProblems(window, logger, 'preview.renderer')
+    reportWindowState(window)
+    window.page.on('loadFailed', () => {
+      record.isReady = false
+    })
+    window.page.on('gone', () => window.destroy())
+    window.once('painted', () => bringForward(window))
+    window.on('closing', (event) => {
+      if (this.#isQuitting || !record.isReady) return
+      event.refuse()
+      window.page.send(desktopIpcChannels.previewCloseRequest)
+    })
+    window.on('closed', () => {
+      this.#records = this.#records.filter((other) => other !== record)
+      if (this.#cached === record) this.#cached = undefined
+    })
+    loadRendererWindow(window, { view: 'preview', projectId, elementId }, logger, 'preview.renderer')
+    return window
+  }
+
+  #hide(window: DesktopWindow, generation: number): void {
+    const record = this.#findRecord(window)
+    if (!record || !isAlive(record) || record.generation !== generation) return
+    if (this.#cached !== record) this.destroyCachedWindow()
+    if (!this.#mainWindow.current) {
+      window.destroy()
+      return
+    }
+    if (window.isFullScreen()) window.setFullScreen(false)
+    window.hide()
+    this.#cached = record
+  }
+
+  #findRecord(window: DesktopWindow): PreviewWindowRecord | undefined {
+    return this.#records.find((record) => record.window === window)
+  }
+}
+
+function isAlive({ window }: PreviewWindowRecord): boolean {
+  return !window.isDestroyed()
+}

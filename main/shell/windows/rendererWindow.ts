@@ -1,0 +1,65 @@
+import type { WindowState } from '../../../contracts/application/windowRecords'
+import { desktopIpcChannels } from '../../../contracts/channels'
+import type { DesktopShell, DesktopWindow } from '../../desktop/DesktopShell'
+import type { DesktopLogger } from '../../library/DesktopLogger'
+
+/** What every kind of window is made with. */
+export interface WindowSurroundings {
+  readonly shell: DesktopShell
+  readonly logger: DesktopLogger
+}
+
+/** Every window shows the same page; the query decides what it shows. */
+export type RendererWindowQuery = Readonly<Record<string, string>>
+
+/** Begins console lines that are meant for the log. */
+const DIAGNOSTIC_MARK = '[preview-diagnostic]'
+
+/** Loads the page and keeps it there. `area` begins the names of the log events. */
+export function loadRendererWindow(
+  window: DesktopWindow,
+  query: RendererWindowQuery,
+  logger: DesktopLogger,
+  area: string,
+): void {
+  const { page } = window
+  // A file dropped beside its target would otherwise open in the window's place.
+  page.on('navigating', (event) => {
+    event.refuse()
+    logger.warn(`${area}.navigation.blocked`, { address: event.address })
+  })
+  page.load(query).catch((error) => logger.error(`${area}.url.failed`, error))
+}
+
+export function logPageProblems(window: DesktopWindow, logger: DesktopLogger, area: string): void {
+  const { page } = window
+  page.on('loadFailed', (failure) => logger.error(`${area}.load.failed`, failure))
+  page.on('bridgeFailed', (failure) => logger.error(`${area}.bridge.failed`, failure))
+  page.on('gone', (details) => logger.error(`${area}.gone`, details))
+  page.on('console', ({ level, message }) => {
+    if (message.startsWith(DIAGNOSTIC_MARK)) {
+      const text = message.slice(DIAGNOSTIC_MARK.length).trim()
+      logger.info('preview.renderer.diagnostic', {
+        window: area === 'renderer' ? 'main' : 'preview',
+        message: text,
+      })
+    } else if (level === 'error') logger.error(`${area}.console`, { message })
+  })
+}
+
+export function readWindowState(window: DesktopWindow): WindowState {
+  return { maximized: window.isMaximized(), fullScreen: window.isFullScreen() }
+}
+
+/** Keeps the window's page told of its state. */
+export function reportWindowState(window: DesktopWindow): void {
+  for (const change of ['maximized', 'unmaximized', 'enteredFullScreen', 'leftFullScreen'] as const) {
+    window.on(change, () => window.page.send(desktopIpcChannels.windowStateChanged, readWindowState(window)))
+  }
+}
+
+export function bringForward(window: DesktopWindow): void {
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+}
