@@ -1,4 +1,16 @@
-export type DirectoryWatchEvent = 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir'
+import { type FSWatcher, watch } from 'node:fs'
+import { lstat, readdir } from 'node:fs/promises'
+import { dirname, extname, join, relative, sep } from 'node:path'
+import { hasErrorCode } from '../hasErrorCode'
+
+/** A file counts as written when nobody has touched it for this long. */
+const SETTLED_MS = 700
+const CHECK_MS = 100
+
+/** Elsewhere the system watches a whole tree by itself; on Linux Node would set a watch on each single file. */
+const WATCHES_TREES = process.platform === 'darwin' || process.platform === 'win32'
+
+export type DirectoryWatchEvent = 'add' | 'change' | 'unlink'
 
 export interface DirectoryWatchCallbacks {
   onEvent(event: DirectoryWatchEvent, path: string): void
@@ -11,6 +23,156 @@ export interface DirectoryWatch {
 
 export type CreateDirectoryWatch = (rootPath: string, callbacks: DirectoryWatchCallbacks) => DirectoryWatch
 
-export function createDirectoryWatch(_rootPath: string, _callbacks: DirectoryWatchCallbacks): DirectoryWatch {
-  return { close: async () => {} }
+/**
+ * Tells of files that come, change and go anywhere below a folder, but of nothing that is there at the start, and
+ * of nothing hidden. Fails when the folder itself cannot be watched.
+ */
+export const createDirectoryWatch: CreateDirectoryWatch = (rootPath, callbacks) =>
+  new DirectoryTreeWatch(rootPath, callbacks)
+
+interface WatchedFolder {
+  readonly watcher?: FSWatcher
+  /** One file for each extension: a folder that is moved away takes its files along without a word. */
+  readonly samples: Map<string, string>
+}
+
+interface UnsettledFile {
+  readonly event: DirectoryWatchEvent
+  readonly dueAt: number
+}
+
+class DirectoryTreeWatch implements DirectoryWatch {
+  readonly #rootPath: string
+  readonly #callbacks: DirectoryWatchCallbacks
+  readonly #folders = new Map<string, WatchedFolder>()
+  /** The one that is due first stands first. */
+  readonly #unsettled = new Map<string, UnsettledFile>()
+  #timer: NodeJS.Timeout | undefined
+  #isClosed = false
+
+  constructor(rootPath: string, callbacks: DirectoryWatchCallbacks) {
+    this.#rootPath = rootPath
+    this.#callbacks = callbacks
+    this.#folders.set(rootPath, { watcher: this.#watchFolder(rootPath), samples: new Map() })
+    void this.#readFolders(rootPath, false)
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true
+    clearInterval(this.#timer)
+    for (const { watcher } of this.#folders.values()) watcher?.close()
+    this.#folders.clear()
+    this.#unsettled.clear()
+  }
+
+  #watchFolder(path: string): FSWatcher {
+    const watcher = watch(path, { recursive: WATCHES_TREES }, (event, name) => {
+      if (name) void this.#notice(event, join(path, name))
+    })
+    watcher.on('error', (error) => this.#callbacks.onError(error))
+    return watcher
+  }
+
+  /** Takes a folder and all below it into the watch; `isNew` means that nobody has heard of its files yet. */
+  async #readFolders(topPath: string, isNew: boolean): Promise<void> {
+    const waiting = [topPath]
+    for (let path = waiting.pop(); path !== undefined && !this.#isClosed; path = waiting.pop()) {
+      try {
+        // Watched before it is read, so that nothing can come in between unseen.
+        const folder = this.#folders.get(path) ?? this.#addFolder(path)
+        for (const entry of await readdir(path, { withFileTypes: true })) {
+          if (entry.name.startsWith('.')) continue
+          const entryPath = join(path, entry.name)
+          if (entry.isDirectory()) waiting.push(entryPath)
+          if (!entry.isFile()) continue
+          folder.samples.set(extname(entry.name), entryPath)
+          if (isNew) void this.#notice('rename', entryPath)
+        }
+      } catch (error) {
+        if (!hasErrorCode(error, 'ENOENT', 'ENOTDIR')) this.#callbacks.onError(error)
+        // The system's limit of watches holds for every further folder too.
+        if (hasErrorCode(error, 'ENOSPC', 'EMFILE')) return
+      }
+    }
+  }
+
+  #addFolder(path: string): WatchedFolder {
+    const folder = { watcher: WATCHES_TREES ? undefined : this.#watchFolder(path), samples: new Map() }
+    this.#folders.set(path, folder)
+    return folder
+  }
+
+  /** "rename" means that a name came or went, "change" that the content or a time changed. */
+  async #notice(change: 'rename' | 'change', path: string): Promise<void> {
+    if (this.#isClosed || isHidden(relative(this.#rootPath, path))) return
+    const noticed = this.#unsettled.get(path)
+    this.#settleLater(path, noticed?.event ?? (change === 'rename' ? 'add' : 'change'))
+    if (noticed) return
+    try {
+      const stats = await lstat(path)
+      if (stats.isFile()) return
+      this.#unsettled.delete(path)
+      if (!stats.isDirectory() || (change === 'change' && this.#folders.has(path))) return
+      await this.#enterFolder(path)
+    } catch (error) {
+      if (!hasErrorCode(error, 'ENOENT', 'ENOTDIR')) this.#callbacks.onError(error)
+    }
+  }
+
+  async #enterFolder(path: string): Promise<void> {
+    // It may have taken the place of a folder that was watched under this name.
+    this.#forgetFolder(path)
+    await this.#readFolders(path, true)
+  }
+
+  #settleLater(path: string, event: DirectoryWatchEvent): void {
+    this.#unsettled.delete(path)
+    this.#unsettled.set(path, { event, dueAt: performance.now() + SETTLED_MS })
+    this.#timer ??= setInterval(() => void this.#reportSettled(), CHECK_MS)
+  }
+
+  async #reportSettled(): Promise<void> {
+    for (const [path, { event, dueAt }] of this.#unsettled) {
+      if (dueAt > performance.now()) return
+      this.#unsettled.delete(path)
+      const stats = await lstat(path).catch(() => null)
+      if (this.#isClosed) return
+      const age = Date.now() - (stats?.mtimeMs ?? 0)
+      if (!stats) {
+        this.#reportGone(path)
+      } else if (stats.isDirectory()) {
+        await this.#enterFolder(path)
+      } else if (age >= 0 && age < SETTLED_MS - CHECK_MS) {
+        // Not every system tells of each write; the clocks of files are a little coarser.
+        this.#settleLater(path, event)
+      } else {
+        this.#folders.get(dirname(path))?.samples.set(extname(path), path)
+        this.#callbacks.onEvent(event, path)
+      }
+    }
+    if (this.#unsettled.size > 0) return
+    clearInterval(this.#timer)
+    this.#timer = undefined
+  }
+
+  #reportGone(path: string): void {
+    const samples = this.#forgetFolder(path)
+    for (const gonePath of samples ?? [path]) this.#callbacks.onEvent('unlink', gonePath)
+  }
+
+  /** Answers files that the folder and those below it held; null when it was no folder. */
+  #forgetFolder(path: string): string[] | null {
+    if (!this.#folders.has(path)) return null
+    const inside = [...this.#folders].filter(([other]) => other === path || other.startsWith(path + sep))
+    for (const [folderPath, { watcher }] of inside) {
+      watcher?.close()
+      this.#folders.delete(folderPath)
+    }
+    return inside.flatMap(([, { samples }]) => [...samples.values()])
+  }
+}
+
+/** Only what lies below the watched folder counts, which may itself have a name that begins with a dot. */
+function isHidden(relativePath: string): boolean {
+  return relativePath.split(sep).some((name) => name.startsWith('.'))
 }
