@@ -14,7 +14,6 @@ import { ProjectVersionService } from '../library/spaceversions/ProjectVersionSe
 import { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
 import { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
 import { createAnswerChannel } from './answerChannel'
-import { applicationIcon, migrationDirectory } from './application/applicationFiles'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
 import { setApplicationTheme } from './application/applicationTheme'
 import { createDesktopLogger } from './application/createDesktopLogger'
@@ -44,6 +43,8 @@ const smokeTest = env.BRISKLOOM_SMOKE_TEST === '1'
 const applicationFolder = fileURLToPath(new URL('../..', import.meta.url))
 const { productName, version } = JSON.parse(readFileSync(join(applicationFolder, 'package.json'), 'utf8'))
 
+const iconFile = join(applicationFolder, 'resources', 'icon', 'icon.png')
+
 const shell = startDesktopShell({
   name: productName,
   version,
@@ -53,6 +54,7 @@ const shell = startDesktopShell({
     ? { server: env.BRISKLOOM_PAGE_SERVER }
     : { folder: join(applicationFolder, 'dist', 'pages') },
   bridgeFile: join(applicationFolder, 'dist', 'bridge.js'),
+  iconFile,
   whenRunning: smokeTest ? 'fail' : 'activate',
 })
 shell.setUserDataFolder(join(shell.paths.applicationData, '@briskloom', 'desktop'))
@@ -71,7 +73,7 @@ function startMainProcess(): void {
   setApplicationTheme(shell, 'dark')
   const userDataPath = shell.paths.userData
   mkdirSync(userDataPath, { recursive: true })
-  shell.setDockIcon(applicationIcon(shell))
+  shell.setDockIcon(iconFile)
   const logger = createDesktopLogger(join(userDataPath, 'logs'))
   const startupSession = beginStartupSession(userDataPath)
   const { recoveredFromUnexpectedExit } = startupSession
@@ -172,7 +174,8 @@ function openLibrary(
 ): IpcHandlerDependencies {
   const thumbnailCacheRoot = join(userDataPath, 'briskloom-cache', 'thumbnails')
   const contentStoreBaseRoot = join(userDataPath, 'projects')
-  const database = openProjectDatabase(join(userDataPath, 'briskloom.sqlite'), migrationDirectory(shell))
+  const migrations = join(shell.isPackaged ? shell.paths.resources : applicationFolder, 'migrations')
+  const database = openProjectDatabase(join(userDataPath, 'briskloom.sqlite'), migrations)
   for (const folder of [thumbnailCacheRoot, contentStoreBaseRoot]) mkdirSync(folder, { recursive: true })
 
   const isScanning = (projectId: string): boolean => scanJobService.isScanning(projectId)

@@ -21,8 +21,8 @@ const installerSchema = z.object({ url: z.string().min(1), sha512: z.string().mi
 const feedSchema = z.object({
   version: z.string(),
   files: z.array(installerSchema).min(1),
-  releaseNotes: z.unknown(),
-  releaseDate: z.unknown(),
+  releaseNotes: z.unknown().optional(),
+  releaseDate: z.unknown().optional(),
 })
 
 /** What the system opens to install, the best first. */

@@ -1,8 +1,6 @@
-import { existsSync } from 'node:fs'
 import { desktopIpcChannels } from '../../../contracts/channels'
 import type { DesktopPage, DesktopWindow } from '../../desktop/DesktopShell'
 import type { AnswerChannel } from '../answerChannel'
-import { applicationIcon } from '../application/applicationFiles'
 import { getWindowBackground } from '../application/applicationTheme'
 import {
   bringForward,
@@ -54,7 +52,6 @@ export class MainWindow {
 
   createWindow(): DesktopWindow {
     const { shell, logger, onCreated, onClosed } = this.#options
-    const icon = applicationIcon(shell)
     const window = shell.createWindow({
       ...loadWindowSize(this.#options.userDataPath),
       minWidth: MIN_WINDOW_SIZE.width,
@@ -63,7 +60,6 @@ export class MainWindow {
       backgroundColor: getWindowBackground(),
       frame: 'inset-title-bar',
       windowButtonPosition: MAC_TRAFFIC_LIGHT_POSITION,
-      ...(existsSync(icon) && { icon }),
     })
     this.#window = window
     this.#forgetPage()
