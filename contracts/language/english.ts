@@ -1197,6 +1197,7 @@ export const english = {
     'Clearer preferences, a new crosses background, and a solid background with compact spacing by default',
   '修复菜单内容溢出、首页设置入口与卡片悬停阴影，优化工具栏滑块':
     'Fixed overflowing menus, the preferences button on the home screen, and card hover shadows; improved toolbar sliders',
+  '已占用约 {0}': 'About {0} used',
 } as const
 
 /** A text that has its row, so a missing one is a compile error. */
