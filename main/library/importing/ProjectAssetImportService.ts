@@ -1,7 +1,12 @@
-import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import { randomUUID } from 'node:crypto'
+import { realpath } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
+import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type {
   ImportProjectAssetsRequest,
   InspectProjectAssetImportRequest,
+  ProjectAssetImportConflict,
+  ProjectAssetImportFailure,
   ProjectAssetImportInspectionResult,
   ProjectAssetImportResult,
 } from '../../../contracts/assets/importRecords'
@@ -9,6 +14,16 @@ import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
+import { findImportConflicts, PreflightSessions } from './findImportConflicts'
+import {
+  type ImportedFile,
+  type ImportSpace,
+  type ImportStores,
+  importNewFile,
+  importNewVersion,
+} from './importSingleFile'
+import { isHiddenImportInput } from './readImportFile'
+import { checkVersionContent, writeVersionBack } from './writeVersionBack'
 
 export interface GeneratedImage {
   readonly projectId: string
@@ -19,35 +34,179 @@ export interface GeneratedImage {
   readonly note: string
 }
 
+interface RecordedFile {
+  readonly file: ProjectFile
+  readonly assetId: string
+}
+
 /** Brings files into a space and puts versions back into their source files. */
 export class ProjectAssetImportService {
-  constructor(
-    readonly projects: ProjectRepository,
-    readonly files: ProjectFileRepository,
-    readonly versions: AssetVersionRepository,
-    readonly thumbnailCacheRoot: string,
-    readonly contentStoreBaseRoot: string,
-  ) {}
+  readonly #projects: ProjectRepository
+  readonly #stores: ImportStores
+  readonly #preflights = new PreflightSessions()
 
-  async inspect(_request: InspectProjectAssetImportRequest): Promise<ProjectAssetImportInspectionResult> {
-    throw new Error('Not built yet')
+  constructor(
+    projects: ProjectRepository,
+    files: ProjectFileRepository,
+    versions: AssetVersionRepository,
+    thumbnailCacheRoot: string,
+    contentStoreBaseRoot: string,
+  ) {
+    this.#projects = projects
+    this.#stores = { files, versions, thumbnailCacheRoot, contentStoreBaseRoot }
   }
 
-  async import(_request: ImportProjectAssetsRequest): Promise<ProjectAssetImportResult> {
-    throw new Error('Not built yet')
+  /** Tells which incoming files would take a path that is taken. */
+  async inspect(request: InspectProjectAssetImportRequest): Promise<ProjectAssetImportInspectionResult> {
+    const space = await this.#openSpace(request.projectId)
+    const { preflightId, seenInputs } = this.#preflights.open(request.projectId, request.preflightId)
+    const conflicts = await findImportConflicts(this.#stores, space, request.files, seenInputs)
+    return { conflicts, preflightId }
+  }
+
+  /** Writes nothing as long as a conflict is unsettled. */
+  async import(request: ImportProjectAssetsRequest): Promise<ProjectAssetImportResult> {
+    const space = await this.#openSpace(request.projectId)
+    if (request.preflightId) this.#preflights.forget(request.preflightId)
+    if (request.targetAssetId) return this.#importVersion(space, request, request.targetAssetId)
+
+    const resolutions = new Map(request.conflictResolutions.map((choice) => [choice.fileIndex, choice]))
+    const conflicts = request.conflictsInspected
+      ? []
+      : await findImportConflicts(this.#stores, space, request.files)
+    const unsettled = conflicts.filter(({ fileIndex }) => !resolutions.has(fileIndex))
+    if (unsettled.length > 0) return { ...emptyResult(), conflicts: unsettled }
+
+    const kept: RecordedFile[] = []
+    const imported: { name: string; file: ImportedFile }[] = []
+    const failures: ProjectAssetImportFailure[] = []
+    const visible = [...request.files.entries()].filter(([, file]) => !isHiddenImportInput(file))
+    for (const [fileIndex, file] of visible) {
+      const { name } = file
+      const resolution = resolutions.get(fileIndex)
+      try {
+        if (resolution?.action === 'use-existing') {
+          const path = resolution.relativePath ?? findConflictPath(conflicts, fileIndex)
+          kept.push(this.#findRecorded(space, path))
+        } else {
+          imported.push({ name, file: await importNewFile(this.#stores, space, file) })
+        }
+      } catch (error) {
+        failures.push({ name, message: readMessage(error, '图片导入失败') })
+      }
+    }
+
+    let recorded: RecordedFile[] = []
+    try {
+      const files = imported.map(({ file }) => file)
+      recorded = this.#record(space, files, 'import', request.note)
+    } catch (error) {
+      const message = readMessage(error, '导入图片索引失败')
+      failures.push(...imported.map(({ name }) => ({ name, message })))
+    }
+    return {
+      ...this.#toResult(space, [...kept, ...recorded]),
+      failures,
+      skipped: request.files.length - visible.length,
+    }
   }
 
   /** Writes a version's bytes into the asset's source file and confirms it; the replaced bytes are kept. */
-  async applyVersion(_assetId: string, _versionId: string, _note?: string): Promise<DesktopAsset> {
-    throw new Error('Not built yet')
+  async applyVersion(assetId: string, versionId: string, note?: string): Promise<DesktopAsset> {
+    const { projectId } = this.#stores.versions.getVersionForApply(assetId, versionId)
+    return writeVersionBack(this.#stores, await this.#openSpace(projectId), assetId, versionId, note)
   }
 
   /** Fails when the version could not be applied; writes nothing. */
-  async validateVersionForApply(_assetId: string, _versionId: string): Promise<void> {
-    throw new Error('Not built yet')
+  async validateVersionForApply(assetId: string, versionId: string): Promise<void> {
+    const { projectId } = this.#stores.versions.getVersionForApply(assetId, versionId)
+    await checkVersionContent(this.#stores, await this.#openSpace(projectId), assetId, versionId)
   }
 
-  async importGeneratedImage(_image: GeneratedImage): Promise<{ file: ProjectFile; asset: DesktopAsset }> {
-    throw new Error('Not built yet')
+  async importGeneratedImage({
+    projectId,
+    sourcePath,
+    relativePath,
+    note,
+  }: GeneratedImage): Promise<{ file: ProjectFile; asset: DesktopAsset }> {
+    if (!isAbsolute(sourcePath)) throw new Error('生成图片的源文件路径无效')
+    const space = await this.#openSpace(projectId)
+    const name = relativePath.split(/[/\\]/).at(-1) ?? relativePath
+    const imported = await importNewFile(this.#stores, space, { name, relativePath, sourcePath })
+    const [recorded] = this.#record(space, [imported], 'manual', note)
+    const asset = recorded && this.#stores.versions.getById(recorded.assetId)
+    if (!asset) throw new Error('生成图片素材不存在')
+    return { file: recorded.file, asset }
   }
+
+  async #openSpace(projectId: string): Promise<ImportSpace> {
+    const project = this.#projects.getById(projectId)
+    if (!project) throw new Error('本地项目不存在')
+    return { projectId, rootPath: await realpath(project.sourceDirectory) }
+  }
+
+  async #importVersion(
+    space: ImportSpace,
+    { files, note }: ImportProjectAssetsRequest,
+    assetId: string,
+  ): Promise<ProjectAssetImportResult> {
+    const [incoming] = files
+    const asset = this.#stores.versions.getById(assetId)
+    if (!incoming || asset?.projectId !== space.projectId) throw new Error('素材不存在')
+    if (isHiddenImportInput(incoming)) return { ...emptyResult(), skipped: 1 }
+    const file = await importNewVersion(this.#stores, space, incoming, asset, note)
+    return this.#toResult(space, [{ file, assetId }])
+  }
+
+  #findRecorded({ projectId }: ImportSpace, relativePath: string): RecordedFile {
+    const file = this.#stores.files.getByRelativePath(projectId, relativePath)
+    const source = this.#stores.versions.getSourceIndex(projectId, relativePath)
+    if (!file || !source) throw new Error('已有文件尚未完成索引，暂时无法使用')
+    return { file, assetId: source.assetId }
+  }
+
+  /** Takes written files into the index and makes their assets: all of them or none. */
+  #record(
+    { projectId }: ImportSpace,
+    imported: readonly ImportedFile[],
+    origin: DesktopAssetVersion['origin'],
+    note: string | undefined,
+  ): RecordedFile[] {
+    const { files, versions } = this.#stores
+    return files.writeTogether(() => {
+      files.upsertBatch(projectId, `import-${randomUUID()}`, imported)
+      const accepted = files.updateContentHashes(projectId, imported)
+      if (accepted.length < imported.length) throw new Error('导入图片索引失败，请重试')
+      const assets = versions.reconcileHashedFiles(
+        projectId,
+        accepted.map((file) => ({ ...file, origin, note })),
+      )
+      return assets.map(({ relativePath, assetId }) => {
+        const file = files.getByRelativePath(projectId, relativePath)
+        if (!file) throw new Error('导入图片索引失败，请重试')
+        return { file, assetId }
+      })
+    })
+  }
+
+  #toResult({ projectId }: ImportSpace, recorded: readonly RecordedFile[]): ProjectAssetImportResult {
+    const assetIds = recorded.map(({ assetId }) => assetId)
+    return {
+      ...emptyResult(),
+      files: recorded.map(({ file }) => file),
+      assets: this.#stores.versions.listByIds(projectId, [...new Set(assetIds)]),
+    }
+  }
+}
+
+function emptyResult(): ProjectAssetImportResult {
+  return { files: [], assets: [], failures: [], skipped: 0, conflicts: [] }
+}
+
+function findConflictPath(conflicts: readonly ProjectAssetImportConflict[], fileIndex: number): string {
+  return conflicts.find((conflict) => conflict.fileIndex === fileIndex)?.relativePath ?? ''
+}
+
+function readMessage(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback
 }

@@ -1,7 +1,25 @@
-import type { ScanJobSummary, ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
+import { randomUUID } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
+import { MessageChannel, type MessagePort, receiveMessageOnPort, type Worker } from 'node:worker_threads'
+import { desktopIpcChannels } from '../../../contracts/channels'
+import { translate } from '../../../contracts/language/translate'
+import {
+  type ScanJobSummary,
+  type ScanProgressEvent,
+  scanProgressEventSchema,
+} from '../../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
+import { getSharedContentStoreRoot } from '../contents/contentBlobs'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import { startWorker } from '../startWorker'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
+import type { KnownFile, KnownFilesPart, ScanThreadData, ScanWorkerMessage } from './scanMessages'
+import { advanceSummary, beginSummary } from './scanSummary'
+
+const KNOWN_FILES_PART = 2000
+/** Longer work on the main thread would be felt in the windows. */
+const APPLY_SLICE_MS = 8
+const RECENT_PATHS = 5
 
 /** The page that asked for a scan and hears of its progress. */
 export interface ScanProgressReceiver {
@@ -9,29 +27,234 @@ export interface ScanProgressReceiver {
   send(channel: string, event: ScanProgressEvent): void
 }
 
+interface ScanRequest {
+  readonly project: LocalProject
+  readonly receiver: ScanProgressReceiver
+}
+
+interface ScanJob extends ScanRequest {
+  readonly scanToken: string
+  readonly worker: Worker
+  readonly messages: MessagePort
+  readonly listedPaths: Set<string>
+  summary: ScanJobSummary
+  isApplying: boolean
+}
+
 /** Brings a space's index and assets into line with its folder: one job per space at a time. */
 export class ScanJobService {
+  readonly #files: ProjectFileRepository
+  readonly #assetVersions: AssetVersionRepository
+  readonly #thumbnailCacheRoot: string
+  readonly #contentStoreRoot: string
+  readonly #jobs = new Map<string, ScanJob>()
+  readonly #pendingReconciles = new Map<string, ScanRequest>()
+
   constructor(
-    readonly files: ProjectFileRepository,
-    readonly assetVersions: AssetVersionRepository,
-    readonly thumbnailCacheRoot: string,
-    readonly contentStoreBaseRoot: string,
-  ) {}
-
-  /** Starts a job, or remembers the wish when one runs already; answers the running job. */
-  requestReconcile(_project: LocalProject, _receiver: ScanProgressReceiver): ScanJobSummary {
-    throw new Error('Not built yet')
+    files: ProjectFileRepository,
+    assetVersions: AssetVersionRepository,
+    thumbnailCacheRoot: string,
+    contentStoreBaseRoot: string,
+  ) {
+    this.#files = files
+    this.#assetVersions = assetVersions
+    this.#thumbnailCacheRoot = thumbnailCacheRoot
+    this.#contentStoreRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
   }
 
-  start(_project: LocalProject, _receiver: ScanProgressReceiver): ScanJobSummary {
-    throw new Error('Not built yet')
+  isScanning(projectId: string): boolean {
+    return this.#jobs.has(projectId)
   }
 
-  isScanning(_projectId: string): boolean {
-    return false
+  /** Starts a job. While one runs, the last request alone is remembered, and one further job follows for it. */
+  requestReconcile(project: LocalProject, receiver: ScanProgressReceiver): ScanJobSummary {
+    const running = this.#jobs.get(project.id)
+    if (!running) return this.start(project, receiver)
+    this.#pendingReconciles.set(project.id, { project, receiver })
+    return running.summary
   }
 
-  cancelProject(_projectId: string): void {}
+  /** Answers the running job when there is one. */
+  start(project: LocalProject, receiver: ScanProgressReceiver): ScanJobSummary {
+    const running = this.#jobs.get(project.id)
+    if (running) return running.summary
 
-  shutdown(): void {}
+    const summary = beginSummary(project.id)
+    const knownFiles = this.#listKnownFiles(project.id, '')
+    const { port1: messages, port2: workerMessages } = new MessageChannel()
+    const workerData: ScanThreadData = {
+      rootPath: project.sourceDirectory,
+      thumbnailCacheRoot: this.#thumbnailCacheRoot,
+      contentStoreRoot: this.#contentStoreRoot,
+      messages: workerMessages,
+    }
+    const worker = startWorker('scanWorker', import.meta.url, { workerData, transferList: [workerMessages] })
+    const job: ScanJob = {
+      project,
+      receiver,
+      scanToken: randomUUID(),
+      worker,
+      messages,
+      listedPaths: new Set(),
+      summary,
+      isApplying: false,
+    }
+    this.#jobs.set(project.id, job)
+    worker.on('message', () => void this.#applyMessages(job))
+    worker.on('error', (error) => this.#fail(job, readMessage(error) || '读取启动失败'))
+    worker.on('exit', (code) => {
+      if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code]))
+    })
+    void this.#sendKnownFiles(job, knownFiles)
+    return summary
+  }
+
+  /** Ends the space's job; its page hears no more of it. */
+  cancelProject(projectId: string): void {
+    this.#pendingReconciles.delete(projectId)
+    const job = this.#jobs.get(projectId)
+    if (!job) return
+    this.#detach(job)
+    void job.worker.terminate()
+  }
+
+  shutdown(): void {
+    for (const projectId of [...this.#jobs.keys()]) this.cancelProject(projectId)
+  }
+
+  /** In parts, since reading a large index at once would hold up the windows. */
+  async #sendKnownFiles(job: ScanJob, firstPart: readonly KnownFile[]): Promise<void> {
+    try {
+      let files = firstPart
+      while (this.#isRunning(job)) {
+        const last = files.length === KNOWN_FILES_PART ? files.at(-1) : undefined
+        job.messages.postMessage({ files, isLast: !last } satisfies KnownFilesPart)
+        if (!last) return
+        await setImmediate()
+        files = this.#listKnownFiles(job.project.id, last.relativePath)
+      }
+    } catch (error) {
+      this.#fail(job, readMessage(error))
+    }
+  }
+
+  #listKnownFiles(projectId: string, afterPath: string): KnownFile[] {
+    return this.#files.listIndex(projectId, afterPath, KNOWN_FILES_PART).map((file) => {
+      if (file.contentHash) return file
+      const source = this.#assetVersions.getSourceIndex(projectId, file.relativePath)
+      return { ...file, assetContentHash: source?.sourceContentHash }
+    })
+  }
+
+  /**
+   * The worker's messages wait at their port until they are taken: were they events, a thousand at a time would be
+   * applied without a pause.
+   */
+  async #applyMessages(job: ScanJob): Promise<void> {
+    if (job.isApplying) return
+    job.isApplying = true
+    let sliceEnd = performance.now() + APPLY_SLICE_MS
+    while (this.#isRunning(job)) {
+      const received = receiveMessageOnPort(job.messages)
+      if (!received) break
+      this.#apply(job, received.message)
+      if (performance.now() < sliceEnd) continue
+      await setImmediate()
+      sliceEnd = performance.now() + APPLY_SLICE_MS
+    }
+    job.isApplying = false
+  }
+
+  #apply(job: ScanJob, message: ScanWorkerMessage): void {
+    try {
+      this.#record(job, message)
+    } catch (error) {
+      this.#fail(job, readMessage(error))
+      return
+    }
+    if (message.type === 'error') {
+      this.#fail(job, message.error)
+      return
+    }
+    const pending = this.#pendingReconciles.get(job.project.id)
+    if (message.type === 'complete') {
+      this.#detach(job)
+      this.#pendingReconciles.delete(job.project.id)
+    }
+    this.#report(job, message)
+    if (message.type === 'complete' && pending && !pending.receiver.isDestroyed()) this.#startPending(pending)
+  }
+
+  #startPending({ project, receiver }: ScanRequest): void {
+    try {
+      this.start(project, receiver)
+    } catch (error) {
+      const failure = { type: 'error', error: readMessage(error) } as const
+      sendProgress(receiver, advanceSummary(beginSummary(project.id), failure))
+    }
+  }
+
+  /** Writes what a message tells into the index and the assets, all of it or nothing. */
+  #record(job: ScanJob, message: ScanWorkerMessage): void {
+    const { project, scanToken, listedPaths } = job
+    if (message.type === 'batch') {
+      this.#files.upsertBatch(project.id, scanToken, message.files)
+      for (const { relativePath } of message.files) listedPaths.add(relativePath)
+    } else if (message.type === 'thumbnailBatch') {
+      this.#files.writeTogether(() => {
+        const accepted = this.#files.updateContentHashes(project.id, message.files)
+        this.#assetVersions.reconcileHashedFiles(project.id, accepted)
+      })
+    } else if (message.type === 'complete') {
+      this.#files.writeTogether(() => {
+        this.#files.finishScan(project.id, listedPaths, message.unreadPaths)
+        this.#assetVersions.reconcileMissingSources(project.id)
+      })
+    }
+  }
+
+  #fail(job: ScanJob, error: string): void {
+    if (!this.#isRunning(job)) return
+    this.cancelProject(job.project.id)
+    this.#report(job, { type: 'error', error })
+  }
+
+  #report(job: ScanJob, message: ScanWorkerMessage): void {
+    job.summary = advanceSummary(job.summary, message)
+    const files = 'files' in message ? message.files.slice(-RECENT_PATHS) : []
+    sendProgress(
+      job.receiver,
+      job.summary,
+      files.map((file) => file.relativePath),
+    )
+  }
+
+  #isRunning(job: ScanJob): boolean {
+    return this.#jobs.get(job.project.id) === job
+  }
+
+  /** From here on nothing of its worker is heard or applied. */
+  #detach(job: ScanJob): void {
+    this.#jobs.delete(job.project.id)
+    job.messages.close()
+    job.worker.removeAllListeners()
+    // An error that nobody listens for would end the application.
+    job.worker.on('error', () => {})
+  }
+}
+
+function sendProgress(
+  receiver: ScanProgressReceiver,
+  summary: ScanJobSummary,
+  recentPaths: readonly string[] = [],
+): void {
+  if (receiver.isDestroyed()) return
+  receiver.send(
+    desktopIpcChannels.scanProgress,
+    scanProgressEventSchema.parse({ ...summary, recentPaths: [...recentPaths] }),
+  )
+}
+
+function readMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
 }

@@ -1,0 +1,207 @@
+import { randomUUID } from 'node:crypto'
+import { lstat, rm, utimes } from 'node:fs/promises'
+import { basename, join, relative, sep } from 'node:path'
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import {
+  isProjectCameraImageExtension,
+  isProjectPsdExtension,
+  isProjectRasterExtension,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
+import type { ImportAssetFile } from '../../../contracts/assets/importRecords'
+import { translate } from '../../../contracts/language/translate'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import {
+  copyReferencedSource,
+  ensureContentBlobFromSource,
+  getSharedContentStoreRoot,
+} from '../contents/contentBlobs'
+import { availablePath, installTemporaryFile } from '../contents/installTemporaryFile'
+import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import { fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
+import { readCameraImageMetadata } from '../pictures/cameraPicture'
+import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
+import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
+import { ensureContentBlobAndThumbnailFromSource } from '../pictures/indexImageSource'
+import type { ImageMetadata } from '../pictures/openPicture'
+import { readPsdDimensions } from '../pictures/photoshopPicture'
+import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
+import { ensureTargetFolder, importTargetPath, resolveInside } from './importTarget'
+import {
+  detectSupportedExtension,
+  type ImportSource,
+  isSupportedFormat,
+  readPicture,
+  requestedPath,
+  resolveImportSource,
+} from './readImportFile'
+
+/** What imports work on, handed on from the service. */
+export interface ImportStores {
+  readonly files: ProjectFileRepository
+  readonly versions: AssetVersionRepository
+  readonly thumbnailCacheRoot: string
+  readonly contentStoreBaseRoot: string
+}
+
+export interface ImportSpace {
+  readonly projectId: string
+  /** The real path of the space's folder. */
+  readonly rootPath: string
+}
+
+/** A file written into the space's folder but not yet recorded. */
+export type ImportedFile = ScannedFile & HashedFile
+
+interface ReadImport {
+  readonly source: ImportSource
+  readonly extension: string
+  readonly picture: ImageMetadata | null
+  /** Known beforehand only of Photoshop documents. */
+  readonly dimensions: ImageDimensions | null
+}
+
+/** Copies an incoming file into the space under a free name. */
+export async function importNewFile(
+  stores: ImportStores,
+  space: ImportSpace,
+  file: ImportAssetFile,
+): Promise<ImportedFile> {
+  return withImport(stores, space, file, async ({ source, extension, picture, dimensions }) => {
+    const target = importTargetPath(file, extension)
+    const { path, relativePath, contentHash } = await placeFile(space.rootPath, target, source)
+    const stats = await lstat(path)
+    const modifiedAt = fileTimeText(stats.mtimeMs)
+    const isCamera = isProjectCameraImageExtension(extension)
+    if (isProjectRasterExtension(extension)) {
+      await ensureProjectThumbnail(path, stores.thumbnailCacheRoot, contentHash, 'gallery', {
+        sourceRelativePath: relativePath,
+      }).catch(ignoreIf(isCamera))
+    }
+    const shown =
+      isCamera && !isSupportedFormat(picture)
+        ? await readCameraImageMetadata(path, relativePath).catch(() => null)
+        : picture
+    return {
+      relativePath,
+      name: basename(relativePath),
+      extension: extension.slice(1),
+      size: stats.size,
+      createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
+      modifiedAt,
+      contentHash,
+      ...(dimensions ?? (shown && imageDimensions(shown))),
+    }
+  })
+}
+
+/** Stores an incoming file as an asset's next version, which waits for the user; the space's folder stays as it is. */
+export async function importNewVersion(
+  stores: ImportStores,
+  space: ImportSpace,
+  file: ImportAssetFile,
+  asset: DesktopAsset,
+  note: string | undefined,
+): Promise<ProjectFile> {
+  const { files, versions, thumbnailCacheRoot } = stores
+  const { sourceRelativePath } = asset
+  return withImport(stores, space, file, async ({ source, extension }) => {
+    if (!areCompatible(pathExtension(sourceRelativePath), extension)) {
+      throw new Error('新版本需要与源文件保持相同格式')
+    }
+    resolveInside(space.rootPath, sourceRelativePath, '素材路径无效')
+    // Asked first: afterwards the version would be there although the import failed.
+    const indexed = files.getByRelativePath(space.projectId, sourceRelativePath)
+    if (!indexed) throw new Error('素材索引不存在，请先同步目录')
+
+    const isCamera = isProjectCameraImageExtension(extension)
+    const needsOwnThumbnail = isCamera || isProjectPsdExtension(extension)
+    const storeRoot = getSharedContentStoreRoot(stores.contentStoreBaseRoot)
+    const stored =
+      isProjectRasterExtension(extension) && !needsOwnThumbnail
+        ? await ensureContentBlobAndThumbnailFromSource(source.path, storeRoot, thumbnailCacheRoot)
+        : await ensureContentBlobFromSource(source.path, storeRoot)
+    const working = asset.versions.find((version) => version.id === asset.workingVersionId)
+    if (working?.contentHash === stored.contentHash) throw new Error('新版本与当前版本相同')
+    if (needsOwnThumbnail) {
+      await ensureProjectThumbnail(stored.path, thumbnailCacheRoot, stored.contentHash, 'gallery', {
+        sourceRelativePath,
+      }).catch(ignoreIf(isCamera))
+    }
+    const staged = { size: source.size, contentHash: stored.contentHash, note }
+    versions.stageManualVersion(space.projectId, asset.id, staged)
+    return indexed
+  })
+}
+
+async function withImport<Result>(
+  { contentStoreBaseRoot }: ImportStores,
+  { projectId }: ImportSpace,
+  file: ImportAssetFile,
+  importIt: (read: ReadImport) => Promise<Result>,
+): Promise<Result> {
+  const source = await resolveImportSource(file, join(contentStoreBaseRoot, projectId, 'uploads'))
+  try {
+    return await importIt({ source, ...(await readSource(file, source)) })
+  } finally {
+    await source.cleanUp()
+  }
+}
+
+async function readSource(
+  file: ImportAssetFile,
+  { path }: ImportSource,
+): Promise<Omit<ReadImport, 'source'>> {
+  const requested = pathExtension(requestedPath(file))
+  const isPsd = isProjectPsdExtension(requested)
+  const dimensions = isPsd ? await readPsdDimensions(path).catch(() => null) : null
+  const picture = isPsd ? null : await readPicture(file, path)
+  const mustBeReadable = isProjectRasterExtension(requested) && !isProjectCameraImageExtension(requested)
+  if (mustBeReadable && !dimensions && !picture) {
+    throw new Error(translate('zh-CN', '{0} 已损坏或无法读取', [file.name]))
+  }
+  const extension = detectSupportedExtension(file, picture)
+  if (!extension) throw new Error(translate('zh-CN', '{0} 不是支持的文件', [file.name]))
+  return { extension, picture, dimensions }
+}
+
+/** Under the first free name. One that is taken while the file is being copied is passed over too. */
+async function placeFile(
+  rootPath: string,
+  wishedPath: string,
+  source: ImportSource,
+): Promise<{ path: string; relativePath: string; contentHash: string }> {
+  const folder = await ensureTargetFolder(rootPath, join(rootPath, wishedPath))
+  const temporaryPath = join(folder, `.briskloom-import-${randomUUID()}.tmp`)
+  try {
+    const contentHash = await copyReferencedSource(source.path, temporaryPath)
+    if (source.modifiedAt) await keepModificationTime(temporaryPath, source.modifiedAt)
+    for (;;) {
+      const free = await availablePath(rootPath, wishedPath)
+      const path = join(folder, basename(free.relativePath))
+      if (await installTemporaryFile(temporaryPath, path)) {
+        // A link on the way leads to a folder that the scan knows by its own path.
+        return { path, relativePath: relative(rootPath, path).split(sep).join('/'), contentHash }
+      }
+    }
+  } finally {
+    await rm(temporaryPath, { force: true })
+  }
+}
+
+/** Some file systems refuse times that others hold; the file then keeps the time of its copy. */
+async function keepModificationTime(path: string, modifiedAt: string): Promise<void> {
+  const { atime } = await lstat(path)
+  await utimes(path, atime, new Date(modifiedAt)).catch(() => {})
+}
+
+function areCompatible(first: string, second: string): boolean {
+  const kind = (extension: string) => ({ '.jpeg': '.jpg', '.tif': '.tiff' })[extension] ?? extension
+  return kind(first) === kind(second)
+}
+
+function ignoreIf(isIgnored: boolean): (error: unknown) => void {
+  return (error) => {
+    if (!isIgnored) throw error
+  }
+}

@@ -1,0 +1,151 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { Stats } from 'node:fs'
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import {
+  isProjectRasterExtension,
+  PROJECT_ASSET_EXTENSIONS,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
+import { IMPORT_TRANSFER_FILE_MAX_BYTES, type ImportAssetFile } from '../../../contracts/assets/importRecords'
+import { translate } from '../../../contracts/language/translate'
+import { hashProjectFile } from '../contents/hashProjectFile'
+import { fileTimeText } from '../files/ScannedFile'
+import { type ImageMetadata, readImageMetadata } from '../pictures/openPicture'
+
+export const MAX_NATIVE_SOURCE_FILE_BYTES = 4 * 1024 ** 3
+
+/** The extensions under which a picture of each decoded format can stay; the first one replaces any other. */
+const SUPPORTED_FORMATS: Readonly<Record<string, readonly string[]>> = {
+  heif: ['.heif', '.heic', '.hif'],
+  gif: ['.gif'],
+  jpeg: ['.jpg'],
+  png: ['.png'],
+  svg: ['.svg'],
+  // The image library takes a camera's DNG for the TIFF on which it is built.
+  tiff: ['.tiff', '.tif', '.dng'],
+  webp: ['.webp'],
+}
+
+export interface ImportMetadata {
+  readonly size: number
+  /** Null for a file that came as bytes. */
+  readonly nativePath: string | null
+  readonly picture: ImageMetadata | null
+}
+
+/** An incoming file as something that can be copied. */
+export interface ImportSource {
+  readonly path: string
+  readonly size: number
+  readonly createdAt?: string
+  readonly modifiedAt?: string
+  readonly cleanUp: () => Promise<void>
+}
+
+export function isSupportedFormat(picture: ImageMetadata | null): boolean {
+  return picture?.format !== undefined && Object.hasOwn(SUPPORTED_FORMATS, picture.format)
+}
+
+export function requestedPath(file: ImportAssetFile): string {
+  return file.relativePath || file.name
+}
+
+export function isHiddenImportInput(file: ImportAssetFile): boolean {
+  return requestedPath(file)
+    .split(/[/\\]/)
+    .some((segment) => segment.startsWith('.'))
+}
+
+/** What the picture turned out to be counts for more than its name; null for what a space does not hold. */
+export function detectSupportedExtension(
+  file: ImportAssetFile,
+  picture: ImageMetadata | null,
+): string | null {
+  if (isHiddenImportInput(file)) return null
+  const requested = pathExtension(requestedPath(file))
+  if (picture?.format && isSupportedFormat(picture)) {
+    const [usual = null, ...others] = SUPPORTED_FORMATS[picture.format] ?? []
+    return others.includes(requested) ? requested : usual
+  }
+  return PROJECT_ASSET_EXTENSIONS.has(requested) ? requested : null
+}
+
+/** Null for a file that has neither a readable path nor bytes. */
+export async function readImportMetadata(file: ImportAssetFile): Promise<ImportMetadata | null> {
+  const native = await findNativeFile(file)
+  const input = native?.path ?? file.data
+  if (!input) return null
+  const size = native?.stats.size ?? file.data?.byteLength ?? 0
+  return { size, nativePath: native?.path ?? null, picture: await readPicture(file, input) }
+}
+
+/** Null for what is no picture, by its name or by its content. */
+export async function readPicture(
+  file: ImportAssetFile,
+  input: string | Uint8Array,
+): Promise<ImageMetadata | null> {
+  const requested = pathExtension(requestedPath(file))
+  if (PROJECT_ASSET_EXTENSIONS.has(requested) && !isProjectRasterExtension(requested)) return null
+  try {
+    return await readImageMetadata(typeof input === 'string' ? input : asBuffer(input))
+  } catch {
+    return null
+  }
+}
+
+export async function hashImportInput(file: ImportAssetFile, nativePath: string | null): Promise<string> {
+  if (nativePath) return hashProjectFile(nativePath)
+  if (file.data) return createHash('sha256').update(file.data).digest('hex')
+  throw new Error(translate('zh-CN', '{0} 的源文件无法读取', [file.name]))
+}
+
+/** Bytes are written into the upload folder first. */
+export async function resolveImportSource(
+  file: ImportAssetFile,
+  uploadFolder: string,
+): Promise<ImportSource> {
+  const { name, data } = file
+  const native = await findNativeFile(file)
+  if (native) {
+    const { path, stats } = native
+    if (stats.size === 0) throw new Error(translate('zh-CN', '{0} 是空文件', [name]))
+    if (stats.size > MAX_NATIVE_SOURCE_FILE_BYTES) {
+      throw new Error(translate('zh-CN', '{0} 超过 4GB，暂时无法导入', [name]))
+    }
+    const modifiedAt = fileTimeText(stats.mtimeMs)
+    const createdAt = stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt
+    return { path, size: stats.size, createdAt, modifiedAt, cleanUp: async () => {} }
+  }
+
+  if (!data?.byteLength) throw new Error(translate('zh-CN', '{0} 的源文件无法读取', [name]))
+  if (data.byteLength > IMPORT_TRANSFER_FILE_MAX_BYTES) {
+    throw new Error(translate('zh-CN', '{0} 超过 100MB，无法通过当前导入方式传输', [name]))
+  }
+  await mkdir(uploadFolder, { recursive: true })
+  const path = join(uploadFolder, `.briskloom-upload-${randomUUID()}.tmp`)
+  const cleanUp = () => rm(path, { force: true })
+  try {
+    await writeFile(path, data, { flag: 'wx' })
+  } catch (error) {
+    await cleanUp()
+    throw error
+  }
+  return { path, size: data.byteLength, createdAt: file.createdAt, modifiedAt: file.modifiedAt, cleanUp }
+}
+
+async function findNativeFile({
+  sourcePath,
+}: ImportAssetFile): Promise<{ path: string; stats: Stats } | null> {
+  if (!sourcePath || !isAbsolute(sourcePath)) return null
+  try {
+    const stats = await stat(sourcePath)
+    return stats.isFile() ? { path: sourcePath, stats } : null
+  } catch {
+    return null
+  }
+}
+
+function asBuffer(bytes: Uint8Array): Buffer {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+}

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto'
+import type { Stats } from 'node:fs'
+import { access, chmod, constants, lstat, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import {
+  isProjectCameraImageExtension,
+  isProjectPsdExtension,
+  isProjectRasterExtension,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
+import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
+import { hashProjectFile } from '../contents/hashProjectFile'
+import { installTemporaryFile } from '../contents/installTemporaryFile'
+import { fileTimeText } from '../files/ScannedFile'
+import { hasErrorCode } from '../hasErrorCode'
+import { readCameraImageMetadata } from '../pictures/cameraPicture'
+import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
+import { type ImageMetadata, readImageMetadata } from '../pictures/openPicture'
+import { readPsdDimensions } from '../pictures/photoshopPicture'
+import type { VersionToApply } from '../versions/AssetVersionRepository'
+import { resolveReferencedContent } from '../versions/resolveReferencedContent'
+import type { ImportSpace, ImportStores } from './importSingleFile'
+import { ensureTargetFolder, resolveInside } from './importTarget'
+import { isSupportedFormat } from './readImportFile'
+
+const CHANGED_OUTSIDE = '源文件已在外部修改，请先同步目录再保存'
+
+/** Puts a version's bytes into its source file, records them and confirms the version. The bytes there are kept. */
+export async function writeVersionBack(
+  stores: ImportStores,
+  space: ImportSpace,
+  assetId: string,
+  versionId: string,
+  note?: string,
+): Promise<DesktopAsset> {
+  const { files, versions, contentStoreBaseRoot } = stores
+  const version = versions.getVersionForApply(assetId, versionId)
+  const { sourceRelativePath, contentHash } = version
+  const wishedPath = resolveInside(space.rootPath, sourceRelativePath, '素材路径无效')
+  const folder = await ensureTargetFolder(space.rootPath, wishedPath)
+  const path = join(folder, basename(wishedPath))
+
+  const indexed = files.getByRelativePath(space.projectId, sourceRelativePath)
+  const replaced = await readStats(path)
+  const contentPath = await findContent(stores, space, version, '这个版本的原文件已丢失，暂时无法使用')
+  const dimensions = await readDimensions(contentPath, sourceRelativePath).catch(() => {
+    throw new Error('这个版本的原文件已损坏，暂时无法使用')
+  })
+  if (replaced) {
+    const replacedHash = replaced.isFile() ? await hashProjectFile(path) : null
+    if (!replacedHash || indexed?.contentHash !== replacedHash) throw new Error(CHANGED_OUTSIDE)
+    // The asset's own file may be gone, and its name taken by the file of another asset.
+    const holder = versions.getSourceIndex(space.projectId, sourceRelativePath)
+    if (holder && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
+    await ensureContentBlob(path, getSharedContentStoreRoot(contentStoreBaseRoot), replacedHash)
+  }
+
+  const temporaryPath = join(folder, `.briskloom-version-${randomUUID()}.tmp`)
+  try {
+    if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
+      throw new Error('这个版本的原文件已损坏，暂时无法使用')
+    }
+    if (replaced) await chmod(temporaryPath, replaced.mode & 0o777)
+    await replaceUnchanged(temporaryPath, path, replaced)
+  } finally {
+    await rm(temporaryPath, { force: true })
+  }
+
+  const written = await lstat(path)
+  const file = {
+    relativePath: sourceRelativePath,
+    size: written.size,
+    modifiedAt: fileTimeText(written.mtimeMs),
+  }
+  const createdAt = indexed?.createdAt ?? fileTimeText((replaced ?? written).birthtimeMs)
+  const name = basename(sourceRelativePath)
+  const extension = pathExtension(name).slice(1)
+  return files.writeTogether(() => {
+    files.upsertBatch(space.projectId, randomUUID(), [{ ...file, name, extension, createdAt }])
+    const accepted = files.updateContentHashes(space.projectId, [{ ...file, contentHash, ...dimensions }])
+    if (accepted.length === 0) throw new Error('版本文件写入失败，请重试')
+    return versions.applyVersion(assetId, versionId, file, note)
+  })
+}
+
+/** Fails when the version could not be written back; writes nothing. */
+export async function checkVersionContent(
+  stores: ImportStores,
+  space: ImportSpace,
+  assetId: string,
+  versionId: string,
+): Promise<void> {
+  const version = stores.versions.getVersionForApply(assetId, versionId)
+  resolveInside(space.rootPath, version.sourceRelativePath, '素材路径无效')
+  const contentPath = await findContent(stores, space, version, '空间版本中的图片原文件已丢失')
+  await readDimensions(contentPath, version.sourceRelativePath).catch(() => {
+    throw new Error('空间版本中的原文件已损坏')
+  })
+}
+
+async function findContent(
+  { versions, contentStoreBaseRoot }: ImportStores,
+  { projectId, rootPath }: ImportSpace,
+  { contentHash }: VersionToApply,
+  lostMessage: string,
+): Promise<string> {
+  const path = await resolveReferencedContent(
+    versions,
+    contentStoreBaseRoot,
+    projectId,
+    rootPath,
+    contentHash,
+  )
+  await access(path, constants.R_OK).catch(() => {
+    throw new Error(lostMessage)
+  })
+  return path
+}
+
+/** The kind of the source file decides what its content must be; null for what is no picture. */
+async function readDimensions(
+  contentPath: string,
+  sourceRelativePath: string,
+): Promise<ImageDimensions | null> {
+  if (!isProjectRasterExtension(sourceRelativePath)) return null
+  if (isProjectPsdExtension(sourceRelativePath)) return readPsdDimensions(contentPath)
+  return imageDimensions(await readSupportedPicture(contentPath, sourceRelativePath))
+}
+
+async function readSupportedPicture(contentPath: string, sourceRelativePath: string): Promise<ImageMetadata> {
+  const picture = await readImageMetadata(contentPath).catch(() => null)
+  if (picture && isSupportedFormat(picture)) return picture
+  if (isProjectCameraImageExtension(sourceRelativePath)) {
+    return readCameraImageMetadata(contentPath, sourceRelativePath)
+  }
+  throw new Error('Not a supported picture')
+}
+
+/** The user may have saved the file, or made it anew, while its bytes were being stored. */
+async function replaceUnchanged(temporaryPath: string, path: string, earlier: Stats | null): Promise<void> {
+  if (!earlier) {
+    if (!(await installTemporaryFile(temporaryPath, path))) throw new Error(CHANGED_OUTSIDE)
+    return
+  }
+  const current = await readStats(path)
+  const isUnchanged = current?.size === earlier.size && current.mtimeMs === earlier.mtimeMs
+  if (!isUnchanged) throw new Error(CHANGED_OUTSIDE)
+  await installTemporaryFile(temporaryPath, path, { replace: true })
+}
+
+async function readStats(path: string): Promise<Stats | null> {
+  try {
+    return await lstat(path)
+  } catch (error) {
+    if (hasErrorCode(error, 'ENOENT')) return null
+    throw error
+  }
+}

@@ -1,0 +1,57 @@
+import type { MessagePort } from 'node:worker_threads'
+import type { FileIndexEntry } from '../files/ProjectFileRepository'
+import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+
+export interface KnownFile extends FileIndexEntry {
+  /** What its asset last held, for a file whose own hash was dropped by a scan that did not come to its end. */
+  readonly assetContentHash?: string
+}
+
+/** What a scan starts with. */
+export interface ScanWorkerData {
+  readonly rootPath: string
+  readonly thumbnailCacheRoot: string
+  readonly contentStoreRoot: string
+  /** The space's index as it stands, by path; needed only once the folder is listed. */
+  readonly knownFiles: ReadonlyMap<string, KnownFile> | Promise<ReadonlyMap<string, KnownFile>>
+}
+
+/** What its thread starts with. The known files follow as messages, in parts. */
+export interface ScanThreadData extends Omit<ScanWorkerData, 'knownFiles'> {
+  readonly messages: MessagePort
+}
+
+export interface KnownFilesPart {
+  readonly files: readonly KnownFile[]
+  readonly isLast: boolean
+}
+
+/** What a scan reports, in this order. Counts are totals since the start of their walk. */
+export type ScanWorkerMessage =
+  | {
+      readonly type: 'countProgress'
+      readonly countedFileCount: number
+      readonly countedSupportedFileCount: number
+    }
+  | { readonly type: 'count'; readonly totalFileCount: number; readonly totalSupportedFileCount: number }
+  | ({ readonly type: 'batch'; readonly files: readonly ScannedFile[] } & ListingCounts)
+  | ({ readonly type: 'indexComplete' } & ListingCounts)
+  | {
+      readonly type: 'thumbnailBatch'
+      readonly files: readonly HashedFile[]
+      readonly thumbnailProcessedCount: number
+      readonly failedCount: number
+    }
+  | ({
+      readonly type: 'complete'
+      readonly thumbnailProcessedCount: number
+      /** Folders and files that are there but could not be read: what the index knows of them stays. */
+      readonly unreadPaths: readonly string[]
+    } & ListingCounts)
+  | { readonly type: 'error'; readonly error: string }
+
+export interface ListingCounts {
+  readonly processedCount: number
+  readonly ignoredCount: number
+  readonly failedCount: number
+}

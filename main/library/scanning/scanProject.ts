@@ -1,0 +1,120 @@
+import { availableParallelism } from 'node:os'
+import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import { type HashResult, hashScannedFile } from './hashScannedFile'
+import type { ScanWorkerData, ScanWorkerMessage } from './scanMessages'
+import { countDirectoryFiles, scanDirectory } from './walkProjectFolder'
+
+const CHUNK_SIZE = 4
+const HASHED_FILES_PER_MESSAGE = 16
+/** How far later files may run ahead of the first one that is still being hashed. */
+const MAX_FILES_AHEAD = 64
+
+type Emit = (message: ScanWorkerMessage) => void
+
+/** Counts, lists and hashes the files of a space's folder; its last message is "complete" or "error". */
+export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<void> {
+  try {
+    const counts = countDirectoryFiles(data.rootPath, ({ totalFileCount, totalSupportedFileCount }) =>
+      emit({
+        type: 'countProgress',
+        countedFileCount: totalFileCount,
+        countedSupportedFileCount: totalSupportedFileCount,
+      }),
+    )
+    emit({ type: 'count', ...counts })
+
+    const batches: (readonly ScannedFile[])[] = []
+    const { unreadPaths, ...listing } = scanDirectory(data.rootPath, (files, listingCounts) => {
+      batches.push(files)
+      emit({ type: 'batch', files, ...listingCounts })
+    })
+    const listedCount = batches.reduce((sum, files) => sum + files.length, 0)
+    if (listing.failedCount > 0 && listedCount === 0 && listing.ignoredCount === 0) {
+      // An unplugged disk must not look like a folder whose files were all deleted.
+      throw new Error('无法读取这个目录，请检查权限或位置')
+    }
+    emit({ type: 'indexComplete', ...listing })
+
+    const hashFailures = await hashBatches(data, batches, listing.failedCount, emit)
+    emit({
+      type: 'complete',
+      ...listing,
+      thumbnailProcessedCount: listedCount,
+      failedCount: listing.failedCount + hashFailures,
+      unreadPaths,
+    })
+  } catch (error) {
+    emit({ type: 'error', error: (error instanceof Error && error.message) || '读取失败' })
+  }
+}
+
+/** Reports in the order of the listing, whichever file is done first; answers the number of failures. */
+async function hashBatches(
+  data: ScanWorkerData,
+  batches: readonly (readonly ScannedFile[])[],
+  listingFailures: number,
+  emit: Emit,
+): Promise<number> {
+  const knownFiles = await data.knownFiles
+  const takeResult = startAhead(batches.flat(), (file) =>
+    hashScannedFile(data, file, knownFiles.get(file.relativePath)),
+  )
+  let failures = 0
+  let processedCount = 0
+  let reportedCount = 0
+  let pending: HashedFile[] = []
+  const report = () => {
+    emit({
+      type: 'thumbnailBatch',
+      files: pending,
+      thumbnailProcessedCount: processedCount,
+      failedCount: listingFailures + failures,
+    })
+    reportedCount = processedCount
+    pending = []
+  }
+
+  for (const batch of batches) {
+    for (let place = 0; place < batch.length; place += CHUNK_SIZE) {
+      for (const _ of batch.slice(place, place + CHUNK_SIZE)) {
+        const result = takeResult()
+        const { file, isFailed } = result instanceof Promise ? await result : result
+        if (file) pending.push(file)
+        if (isFailed) failures += 1
+        processedCount += 1
+      }
+      if (pending.length >= HASHED_FILES_PER_MESSAGE) report()
+    }
+    if (pending.length > 0 || processedCount > reportedCount) report()
+  }
+  return failures
+}
+
+/** Hashes as many files at once as there are cores; each call takes the next result in the files' order. */
+function startAhead(
+  files: readonly ScannedFile[],
+  hash: (file: ScannedFile) => HashResult | Promise<HashResult>,
+): () => HashResult | Promise<HashResult> {
+  const parallelFiles = Math.max(availableParallelism(), CHUNK_SIZE)
+  const results: (HashResult | Promise<HashResult>)[] = []
+  const waiting = files.values()
+  let running = 0
+  const fill = () => {
+    while (running < parallelFiles && results.length < MAX_FILES_AHEAD) {
+      const { value: file } = waiting.next()
+      if (!file) return
+      const result = hash(file)
+      results.push(result)
+      if (!(result instanceof Promise)) continue
+      running += 1
+      void result.then(() => {
+        running -= 1
+        fill()
+      })
+    }
+  }
+  return () => {
+    fill()
+    return results.shift() as HashResult | Promise<HashResult>
+  }
+}
