@@ -1,6 +1,7 @@
 import type { CanvasImageElement } from '../model/canvasElement'
+import { getAssetKindSource } from '../organize/fileKinds'
 import { CANVAS_MODEL_EXTENSIONS, getAssetExtension, isSpineSkeletonFile } from '../organize/gameAssets'
-import { getAssetKindSource } from '../organize/organizeEntry'
+import type { OrganizeEntry } from '../organize/organizeEntry'
 
 /** Shape of the drawn previews of files that are no pictures. */
 const CANVAS_PREVIEW_ASPECT_RATIO = 640 / 440
@@ -23,27 +24,22 @@ export function getCanvasLayoutAspectRatio(source: string): number | undefined {
   return isPreviewed ? CANVAS_PREVIEW_ASPECT_RATIO : undefined
 }
 
-/** Elements never change, so what their records say about their shape is read once; 0 when they say nothing. */
-const knownRatios = new WeakMap<CanvasImageElement, number>()
-
 /**
  * Width by height of an entry: that of its kind, else of its source, else as measured from its thumbnail, else of
  * its box. Very long and very tall pictures are held within bounds.
  */
 export function getFinderGalleryAspectRatio(
-  { item }: { readonly item: CanvasImageElement },
+  { item, recordedRatio = readRecordedRatio(item) }: Pick<OrganizeEntry, 'item' | 'recordedRatio'>,
   measuredRatios?: ReadonlyMap<string, number>,
 ): number {
-  let known = knownRatios.get(item)
-  if (known === undefined) {
-    known = getCanvasLayoutAspectRatio(getAssetKindSource(item)) ?? readSourceRatio(item) ?? 0
-    knownRatios.set(item, known)
-  }
-  const ratio = known || (measuredRatios?.get(item.id) ?? item.width / Math.max(1, item.height))
+  const ratio = recordedRatio || (measuredRatios?.get(item.id) ?? item.width / Math.max(1, item.height))
   return Number.isFinite(ratio) ? Math.min(MAX_RATIO, Math.max(MIN_RATIO, ratio)) : 1
 }
 
-function readSourceRatio({ asset }: CanvasImageElement): number | undefined {
-  const { sourceWidth = 0, sourceHeight = 0 } = asset
-  return sourceWidth > 0 && sourceHeight > 0 ? sourceWidth / sourceHeight : undefined
+/** Width by height as an element's kind and source tell it, 0 when they don't. */
+export function readRecordedRatio(element: CanvasImageElement): number {
+  const kindRatio = getCanvasLayoutAspectRatio(getAssetKindSource(element))
+  if (kindRatio) return kindRatio
+  const { sourceWidth = 0, sourceHeight = 0 } = element.asset
+  return sourceWidth > 0 && sourceHeight > 0 ? sourceWidth / sourceHeight : 0
 }

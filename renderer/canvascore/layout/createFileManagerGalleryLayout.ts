@@ -50,7 +50,8 @@ interface Frame {
   readonly columnCount: number
   readonly columnWidth: number
   readonly baseHeight: number
-  readonly ratioOf: (entry: OrganizeEntry) => number
+  /** Width by height of each entry. */
+  readonly ratios: readonly number[]
   readonly extraHeightOf: (entry: OrganizeEntry) => number
 }
 
@@ -107,7 +108,7 @@ function createFrame(params: FileManagerGalleryParams): Frame {
     columnCount,
     columnWidth: Math.max(1, (width - (columnCount - 1) * gap) / columnCount),
     baseHeight: FINDER_GALLERY_ITEM_SIZES[layout.size],
-    ratioOf: (entry) => getFinderGalleryAspectRatio(entry, aspectRatios),
+    ratios: entries.map((entry) => getFinderGalleryAspectRatio(entry, aspectRatios)),
     extraHeightOf: (entry) => {
       const height = typeof itemExtraHeight === 'number' ? itemExtraHeight : itemExtraHeight(entry)
       return Number.isFinite(height) ? Math.max(0, height) : 0
@@ -117,15 +118,15 @@ function createFrame(params: FileManagerGalleryParams): Frame {
 
 /** Each entry goes below the shortest column. */
 function arrangeMasonry(frame: Frame): Arrangement {
-  const { entries, gap, columnCount, columnWidth, ratioOf, extraHeightOf } = frame
+  const { entries, gap, columnCount, columnWidth, ratios, extraHeightOf } = frame
   const columns = Array.from({ length: columnCount }, (): FileManagerGalleryCell[] => [])
   const heights = columns.map(() => 0)
-  for (const entry of entries) {
+  entries.forEach((entry, index) => {
     const shortest = heights.indexOf(Math.min(...heights))
-    const height = columnWidth / ratioOf(entry)
+    const height = columnWidth / (ratios[index] ?? 1)
     columns[shortest]?.push({ entry, width: columnWidth, height })
     heights[shortest] = (heights[shortest] ?? 0) + height + extraHeightOf(entry) + gap
-  }
+  })
   return {
     width: columnCount * columnWidth + (columnCount - 1) * gap,
     height: Math.max(0, Math.max(...heights) - gap),
@@ -149,33 +150,34 @@ function arrangeSquares(frame: Frame): Arrangement {
 
 /** Rows of one height each, filled to the width. The last row is never stretched. */
 function arrangeJustifiedRows(frame: Frame): Arrangement {
-  const { entries, width, gap, columnCount, columnWidth, baseHeight, ratioOf } = frame
+  const { entries, width, gap, columnCount, columnWidth, baseHeight, ratios } = frame
   const minWidth = Math.min(MIN_CELL_WIDTH, columnWidth)
   const rows: FileManagerGalleryCell[][] = []
-  let row: OrganizeEntry[] = []
-  let ratioSum = 0
-  /** Height at which the row's narrowest cell is just wide enough. */
-  let minHeight = 0
+  /** The row being filled: its first entry, its ratios' sum, and where its narrowest cell is just wide enough. */
+  let [start, ratioSum, minHeight] = [0, 0, 0]
   const fitHeight = (sum: number, count: number) => (width - (count - 1) * gap) / Math.max(0.16, sum)
-  const closeRow = (height: number) => {
-    rows.push(row.map((entry) => ({ entry, width: ratioOf(entry) * height, height })))
-    row = []
+  const closeRow = (end: number, height: number) => {
+    rows.push(
+      entries
+        .slice(start, end)
+        .map((entry, index) => ({ entry, width: (ratios[start + index] ?? 1) * height, height })),
+    )
+    start = end
     ratioSum = 0
     minHeight = 0
   }
-  const closeFilledRow = () =>
-    closeRow(Math.min(MAX_STRETCH * baseHeight, Math.max(1, fitHeight(ratioSum, row.length))))
 
-  for (const entry of entries) {
-    const ratio = ratioOf(entry)
-    const isTooNarrow =
-      Math.max(minHeight, minWidth / ratio) > fitHeight(ratioSum + ratio, row.length + 1) + 0.001
-    if (row.length === columnCount || (row.length > 0 && isTooNarrow)) closeFilledRow()
-    row.push(entry)
+  ratios.forEach((ratio, index) => {
+    const count = index - start
+    const isTooNarrow = Math.max(minHeight, minWidth / ratio) > fitHeight(ratioSum + ratio, count + 1) + 0.001
+    if (count === columnCount || (count > 0 && isTooNarrow)) {
+      closeRow(index, Math.min(MAX_STRETCH * baseHeight, Math.max(1, fitHeight(ratioSum, count))))
+    }
     ratioSum += ratio
     minHeight = Math.max(minHeight, minWidth / ratio)
-  }
-  closeRow(Math.max(1, minHeight, Math.min(baseHeight, fitHeight(ratioSum, row.length))))
+  })
+  const lastFit = fitHeight(ratioSum, entries.length - start)
+  closeRow(entries.length, Math.max(1, minHeight, Math.min(baseHeight, lastFit)))
   return stackRows(frame, rows)
 }
 

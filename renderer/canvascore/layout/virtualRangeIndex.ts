@@ -14,9 +14,10 @@ export interface VirtualRange {
 
 /** Neighbouring items with one top. */
 interface VirtualRangeBucket<Item> extends VirtualRange {
-  readonly start: number
   end: number
   readonly items: Item[]
+  /** Place of the first item in the collection; the others follow it. */
+  readonly firstOrder: number
 }
 
 /** Answers quickly which items of a long laid-out collection meet a band of it. Built anew when items move. */
@@ -26,8 +27,8 @@ export interface VirtualRangeIndex<Item> {
   /** The items at the very top. */
   readonly firstItems: readonly Item[]
   readonly hasMultipleRows: boolean
-  readonly itemById: ReadonlyMap<string, Item>
-  readonly orderByItem: ReadonlyMap<Item, number>
+  readonly items: readonly Item[]
+  readonly orderById: ReadonlyMap<string, number>
 }
 
 export function buildVirtualRangeIndex<Item>(
@@ -36,27 +37,34 @@ export function buildVirtualRangeIndex<Item>(
   getPosition: (item: Item) => VirtualRangePosition,
 ): VirtualRangeIndex<Item> {
   const lanesByLeft = new Map<number, VirtualRangeBucket<Item>[]>()
-  const itemById = new Map<string, Item>()
-  const orderByItem = new Map<Item, number>()
+  const orderById = new Map<string, number>()
   let reachesDown = false
-  for (const item of items) {
+  items.forEach((item, order) => {
     const { id, left, top, bottom } = getPosition(item)
-    itemById.set(id, item)
-    orderByItem.set(item, orderByItem.size)
+    orderById.set(id, order)
     reachesDown ||= top > 0
     const lane = mode === 'rows' ? 0 : left
     const buckets = lanesByLeft.get(lane)
-    if (buckets) appendToBucket(buckets, top, bottom, item)
-    else lanesByLeft.set(lane, [{ start: top, end: bottom, items: [item] }])
-  }
+    if (!buckets) {
+      lanesByLeft.set(lane, [{ start: top, end: bottom, items: [item], firstOrder: order }])
+      return
+    }
+    const last = buckets.at(-1)
+    if (last?.start === top) {
+      last.items.push(item)
+      last.end = Math.max(last.end, bottom)
+    } else {
+      buckets.push({ start: top, end: bottom, items: [item], firstOrder: order })
+    }
+  })
   const lanes = [...lanesByLeft].sort(([one], [other]) => one - other).map(([, buckets]) => buckets)
   for (const buckets of lanes) buckets.sort((one, other) => one.start - other.start)
   return {
     lanes,
     firstItems: lanes.flatMap((buckets) => buckets.find(({ start }) => start === 0)?.items ?? []),
     hasMultipleRows: mode === 'rows' ? (lanes[0]?.length ?? 0) > 1 : reachesDown,
-    itemById,
-    orderByItem,
+    items,
+    orderById,
   }
 }
 
@@ -70,20 +78,18 @@ export function queryVirtualRangeIndex<Item>(
   end: number,
   focusedId?: string | null,
 ): Item[] {
-  const result: Item[] = []
-  if (end > start) {
-    for (const buckets of index.lanes) {
-      for (let place = firstIntersectingBucket(buckets, start); place < buckets.length; place += 1) {
-        const bucket = buckets[place]
-        if (!bucket || bucket.start > end) break
-        result.push(...bucket.items)
-      }
+  const found = new Map<number, Item>()
+  for (const buckets of end > start ? index.lanes : []) {
+    for (let place = firstIntersectingBucket(buckets, start); place < buckets.length; place += 1) {
+      const bucket = buckets[place]
+      if (!bucket || bucket.start > end) break
+      for (const [offset, item] of bucket.items.entries()) found.set(bucket.firstOrder + offset, item)
     }
   }
-  const focused = focusedId ? index.itemById.get(focusedId) : undefined
-  if (focused === undefined || result.includes(focused)) return result
-  const order = (item: Item) => index.orderByItem.get(item) ?? 0
-  return [...result, focused].sort((one, other) => order(one) - order(other))
+  const focusedOrder = index.orderById.get(focusedId ?? '')
+  if (focusedOrder === undefined || found.has(focusedOrder)) return [...found.values()]
+  found.set(focusedOrder, index.items[focusedOrder] as Item)
+  return [...found].sort(([one], [other]) => one - other).map(([, item]) => item)
 }
 
 /**
@@ -102,16 +108,6 @@ export function retainVirtualRange(
   const start = overlaps && startMove >= 0 && startMove < retention ? current.start : next.start
   const end = overlaps && endMove >= 0 && endMove < retention ? current.end : next.end
   return start === current.start && end === current.end ? current : { start, end }
-}
-
-function appendToBucket<Item>(buckets: VirtualRangeBucket<Item>[], start: number, end: number, item: Item) {
-  const last = buckets.at(-1)
-  if (last?.start === start) {
-    last.items.push(item)
-    last.end = Math.max(last.end, end)
-  } else {
-    buckets.push({ start, end, items: [item] })
-  }
 }
 
 /** Index of the first bucket that ends at the start or after it. */

@@ -1,9 +1,9 @@
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { compareCanvasFolderCollections, lastSegment, type OrganizeCollection } from './compareAssets'
+import { getAssetKindSource } from './fileKinds'
 import { CANVAS_MODEL_EXTENSIONS, getCanvasGameAssetKind } from './gameAssets'
 import {
-  getAssetKindSource,
   getCanvasAssetExtension,
   getCanvasAssetModifiedTime,
   getCanvasAssetSize,

@@ -4,6 +4,7 @@ import {
   pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasGameAssetKind, isCanvasModelFile } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
@@ -13,6 +14,11 @@ const VIDEO_FILE_EXTENSIONS = new Set(['mp4', 'mov', 'webm'])
 const AUDIO_FILE_EXTENSIONS = new Set(['mp3', 'wav', 'm4a', 'aac', 'flac', 'ogg'])
 const TEXT_FILE_EXTENSIONS = new Set('txt md csv json yaml yml atlas mtl tmj ldtk tmx tsx'.split(' '))
 const DOCUMENT_FILE_EXTENSIONS = new Set(['docx'])
+
+/** The text from which an element's kind is read. */
+export function getAssetKindSource({ asset, label }: CanvasImageElement): string {
+  return asset.sourceRelativePath || asset.originalName || asset.title || label
+}
 
 /** Extension of a path, in lower case. A name without a dot is its own extension. */
 export function fileExtension(relativePath: string): string {

@@ -103,11 +103,12 @@ export function collapseSpinePackageFiles(
   const skeletons = new Map<string, string[]>()
   const folders = new Set<string>()
   for (const { relativePath } of files) {
-    if (!isSpineSkeletonFile(relativePath)) continue
-    const key = spinePackageKey(relativePath)
+    const key = isSpineSkeletonFile(relativePath) ? spinePackageKey(relativePath) : undefined
     if (!key) continue
     folders.add(folderOf(relativePath).toLowerCase())
-    skeletons.set(key, [...(skeletons.get(key) ?? []), relativePath])
+    const paths = skeletons.get(key)
+    if (paths) paths.push(relativePath)
+    else skeletons.set(key, [relativePath])
   }
 
   const displayNames = new Map<string, string>()

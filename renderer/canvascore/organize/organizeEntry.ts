@@ -1,13 +1,18 @@
+import { readRecordedRatio } from '../layout/aspectRatio'
 import type { CanvasImageElement } from '../model/canvasElement'
+import { getAssetKindSource } from './fileKinds'
 
 /** An element with the path of the block in which it is shown: a folder or a generated group. */
 export interface OrganizeEntry {
   readonly item: CanvasImageElement
   readonly folderPath: string
+  /** Width by height as far as the element's records tell it, 0 when they don't. Read anew where it is absent. */
+  readonly recordedRatio?: number
 }
 
-/** An entry in its own folder, with the values by which it is ordered. */
+/** An entry in its own folder, with the values by which it is ordered and laid out. */
 export interface AssetEntry extends OrganizeEntry {
+  readonly recordedRatio: number
   readonly name: string
   /** Milliseconds; 0 when the text is no date. */
   readonly created: number
@@ -27,6 +32,7 @@ export function getAssetEntry(element: CanvasImageElement): AssetEntry {
     entry = {
       item: element,
       folderPath: readFolderPath(element),
+      recordedRatio: readRecordedRatio(element),
       name: readName(element),
       created: Date.parse(element.asset.createdAt) || 0,
       modified: Date.parse(getCanvasAssetModifiedTime(element)) || 0,
@@ -55,11 +61,6 @@ export function getCanvasFolderPath(element: CanvasImageElement): string {
 /** The name that people see. */
 export function getCanvasAssetName(element: CanvasImageElement): string {
   return getAssetEntry(element).name
-}
-
-/** The text from which an element's kind is read. */
-export function getAssetKindSource({ asset, label }: CanvasImageElement): string {
-  return asset.sourceRelativePath || asset.originalName || asset.title || label
 }
 
 /** Lower-case extension, empty for a name without one and for hidden files such as ".profile". */

@@ -132,6 +132,7 @@ function rememberProjection(projectId: string, projection: Projection) {
 /** Files that the scan has not hashed yet wait, and files that only serve another never show on their own. */
 function isShown(file: ProjectFile, includeUnpreviewed: boolean): boolean {
   const path = file.relativePath
-  if (!file.contentHash || isCanvasResourceDependency(path)) return false
-  return includeUnpreviewed || !isRasterFile(path) || hasRasterPreview(file) || isCameraFile(path)
+  if (!file.contentHash) return false
+  if (!isRasterFile(path)) return !isCanvasResourceDependency(path)
+  return includeUnpreviewed || hasRasterPreview(file) || isCameraFile(path)
 }
