@@ -21,8 +21,9 @@ export function assetUrl(
   variant: AssetVariant = 'canvas',
   media?: AssetMedia,
 ): string {
-  const path = file.relativePath.split('/').map(encodeURIComponent).join('/')
-  return buildAddress(projectId, path, variant, file.contentHash ?? file.modifiedAt, media)
+  // Pages build some 100,000 of these for a large space: encoding the path whole takes half the time.
+  const path = encodeURIComponent(file.relativePath).replaceAll('%2F', '/')
+  return buildAddress(projectId, path, variant, file.contentHash ?? encodeURIComponent(file.modifiedAt), media)
 }
 
 /** The address of a stored version's content. */
@@ -96,7 +97,7 @@ function buildAddress(
 ): string {
   const thumbnail = isThumbnailVariant(variant) ? `&thumbnail=${THUMBNAIL_GENERATION}` : ''
   const kind = media ? `&media=${media}` : ''
-  return `${ADDRESS_START}${projectId}/${path}?variant=${variant}&revision=${encodeURIComponent(revision)}${thumbnail}${kind}`
+  return `${ADDRESS_START}${projectId}/${path}?variant=${variant}&revision=${revision}${thumbnail}${kind}`
 }
 
 function changeQuery(address: string, change: (query: URLSearchParams) => void): string {
