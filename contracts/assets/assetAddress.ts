@@ -23,7 +23,13 @@ export function assetUrl(
 ): string {
   // Pages build some 100,000 of these for a large space: encoding the path whole takes half the time.
   const path = encodeURIComponent(file.relativePath).replaceAll('%2F', '/')
-  return buildAddress(projectId, path, variant, file.contentHash ?? encodeURIComponent(file.modifiedAt), media)
+  return buildAddress(
+    projectId,
+    path,
+    variant,
+    file.contentHash ?? encodeURIComponent(file.modifiedAt),
+    media,
+  )
 }
 
 /** The address of a stored version's content. */
