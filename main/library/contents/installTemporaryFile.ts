@@ -17,9 +17,19 @@ export interface InstallOptions {
 export async function installTemporaryFile(
   temporaryPath: string,
   finalPath: string,
-  { replace = false }: InstallOptions = {},
+  options: InstallOptions = {},
 ): Promise<boolean> {
-  await mkdir(dirname(finalPath), { recursive: true })
+  try {
+    return await placeFile(temporaryPath, finalPath, options)
+  } catch (error) {
+    if (!hasErrorCode(error, 'ENOENT')) throw error
+    // Nearly always the folder exists; asking first would cost more than a second try.
+    await mkdir(dirname(finalPath), { recursive: true })
+    return placeFile(temporaryPath, finalPath, options)
+  }
+}
+
+async function placeFile(temporaryPath: string, finalPath: string, { replace }: InstallOptions) {
   if (replace) {
     await rename(temporaryPath, finalPath)
     return true

@@ -1,6 +1,56 @@
+import { open, stat } from 'node:fs/promises'
+import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { decodeInWorker } from './decodeInWorker'
 import type { ImageDimensions } from './imageDimensions'
 
+const PSD_HEADER_BYTES = 26
+const PSD_MAX_DIMENSION = 300_000
+const PSD_MAX_PREVIEW_PIXELS = 100_000_000
+const PSD_MAX_PREVIEW_SOURCE_BYTES = 512 * 1024 * 1024
+
+export function isPsdPath(sourcePath: string, sourceRelativePath = ''): boolean {
+  return pathExtension(sourcePath) === '.psd' || pathExtension(sourceRelativePath) === '.psd'
+}
+
 /** From the document's header alone. */
-export async function readPsdDimensions(_sourcePath: string): Promise<ImageDimensions> {
-  throw new Error('Not built yet')
+export async function readPsdDimensions(sourcePath: string): Promise<ImageDimensions> {
+  const header = await readHeader(sourcePath)
+  if (header.length < PSD_HEADER_BYTES || header.toString('latin1', 0, 4) !== '8BPS') {
+    throw new Error('无效的 PSD 文件')
+  }
+  const version = header.readUInt16BE(4)
+  if (version !== 1 && version !== 2) throw new Error('不支持的 PSD 版本')
+  const height = header.readUInt32BE(14)
+  const width = header.readUInt32BE(18)
+  if (![width, height].every((side) => side > 0 && side <= PSD_MAX_DIMENSION)) {
+    throw new Error('PSD 图片尺寸无效或超出支持范围')
+  }
+  return { width, height }
+}
+
+/** Draws the document, scaled to fit inside a square, as WebP; answers its own size. */
+export async function renderPsdThumbnail(
+  sourcePath: string,
+  webpPath: string,
+  { size, quality }: { readonly size: number; readonly quality: number },
+): Promise<ImageDimensions> {
+  const expectedSize = await readPsdDimensions(sourcePath)
+  if (expectedSize.width * expectedSize.height > PSD_MAX_PREVIEW_PIXELS) {
+    throw new Error('PSD 尺寸过大，无法生成预览')
+  }
+  if ((await stat(sourcePath)).size > PSD_MAX_PREVIEW_SOURCE_BYTES) {
+    throw new Error('PSD 文件过大，无法生成预览')
+  }
+  await decodeInWorker({ kind: 'photoshop', sourcePath, expectedSize, maxSize: size, quality, webpPath })
+  return expectedSize
+}
+
+async function readHeader(path: string): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(PSD_HEADER_BYTES), 0, PSD_HEADER_BYTES, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
 }

@@ -1,0 +1,12 @@
+/** Lets callers who want the same thing at the same time wait for one job; a failure is everybody's. */
+export class SharedJobs<Result = void> {
+  readonly #running = new Map<string, Promise<Result>>()
+
+  run(key: string, job: () => Promise<Result>): Promise<Result> {
+    const running = this.#running.get(key)
+    if (running) return running
+    const started = job().finally(() => this.#running.delete(key))
+    this.#running.set(key, started)
+    return started
+  }
+}

@@ -1,0 +1,73 @@
+import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { convertCameraPicture } from './convertCameraPicture'
+import { type ImageDimensions, imageDimensions } from './imageDimensions'
+import { openPicture } from './openPicture'
+import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
+
+export interface ThumbnailSize {
+  /** Side of the square that it fits into. */
+  readonly size: number
+  readonly quality: number
+}
+
+/** A picture that must be decoded whole needs up to 4 bytes for each of its pixels. */
+const MAX_WHOLE_PIXELS = 0x3fff ** 2
+const MAX_WHOLE_PIXELS_AT_ONCE = 50_000_000
+/** Pictures read line by line need little memory, however many pixels they claim, but they take time. */
+const MAX_SECONDS = 60
+
+let largePicture: Promise<unknown> = Promise.resolve()
+
+/** Draws any picture that a space holds as WebP, upright and never enlarged; answers the picture's own size. */
+export async function drawThumbnail(
+  sourcePath: string,
+  sourceRelativePath: string | undefined,
+  webpPath: string,
+  size: ThumbnailSize,
+): Promise<ImageDimensions> {
+  if (isPsdPath(sourcePath, sourceRelativePath)) return renderPsdThumbnail(sourcePath, webpPath, size)
+  const cameraExtension = findCameraExtension(sourcePath, sourceRelativePath)
+  if (!cameraExtension) return drawPicture(sourcePath, webpPath, size)
+  try {
+    return await convertCameraPicture(sourcePath, cameraExtension, { maxSize: 2048 }, (jpegPath) =>
+      drawPicture(jpegPath, webpPath, size),
+    )
+  } catch (error) {
+    // The image library comes second: of many raw files it sees only a stamp.
+    return drawPicture(sourcePath, webpPath, size).catch(() => {
+      throw error
+    })
+  }
+}
+
+/** The same for what the image library reads by itself. */
+export async function drawPicture(
+  input: string | Buffer,
+  webpPath: string,
+  { size, quality }: ThumbnailSize,
+): Promise<ImageDimensions> {
+  const metadata = await openPicture(input).metadata()
+  const shown = imageDimensions(metadata)
+  if (!shown) throw new Error('图片尺寸无效或超出支持范围')
+  const draw = async () => {
+    await openPicture(input)
+      .autoOrient()
+      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
+      .webp({ quality, effort: 3 })
+      .timeout({ seconds: MAX_SECONDS })
+      .toFile(webpPath)
+    return shown
+  }
+  const isDecodedWhole = metadata.isProgressive || ['gif', 'heif', 'webp'].includes(metadata.format)
+  const wholePixels = isDecodedWhole ? shown.width * shown.height : 0
+  if (wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
+  if (wholePixels <= MAX_WHOLE_PIXELS_AT_ONCE) return draw()
+  const turn = largePicture.then(draw, draw)
+  largePicture = turn
+  return turn
+}
+
+/** Empty for other pictures. The path decides before the name under which a stored content is known. */
+export function findCameraExtension(sourcePath: string, sourceRelativePath = ''): string {
+  return [sourcePath, sourceRelativePath].map(pathExtension).find(isProjectCameraImageExtension) ?? ''
+}
