@@ -39,6 +39,8 @@ export interface DesktopShellOptions {
   readonly bridgeFile: string
   /** The icon of the windows. */
   readonly iconFile?: string
+  /** What a start does while another process works on the same data: bring that one forward, or fail. */
+  readonly whenRunning?: 'activate' | 'fail'
 }
 
 /** Builds the shell. Its windows open once it is ready; see `DesktopShell` for the order of calls. */
@@ -127,6 +129,7 @@ class EngineShell implements DesktopShell {
     try {
       mkdirSync(this.userData, { recursive: true })
       if (!(await becomeSingleInstance(this.userData, () => this.activate()))) {
+        if (this.options.whenRunning === 'fail') throw new Error(`${this.name} is already open on this data.`)
         process.stdout.write(`${this.name} is already open.\n`)
         process.exit()
       }

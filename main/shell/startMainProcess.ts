@@ -4,23 +4,13 @@ import { fileURLToPath } from 'node:url'
 import { startDesktopShell } from '../desktop/startDesktopShell'
 import { answerAssetRequest } from '../library/addresses/answerAssetRequest'
 import type { DesktopLogger } from '../library/DesktopLogger'
-import { openProjectDatabase } from '../library/database/openProjectDatabase'
-import { ProjectFileRepository } from '../library/files/ProjectFileRepository'
-import { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
-import { ScanJobService } from '../library/scanning/ScanJobService'
-import { ProjectRepository } from '../library/spaces/ProjectRepository'
-import { ProjectVersionRepository } from '../library/spaceversions/ProjectVersionRepository'
-import { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
-import { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
-import { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
 import { setApplicationTheme } from './application/applicationTheme'
 import { createDesktopLogger } from './application/createDesktopLogger'
 import { installApplicationMenu } from './application/installApplicationMenu'
 import { registerFileIpcHandlers } from './files/fileRequests'
-import { missingImageEditService } from './files/imageEditRequests'
-import type { IpcHandlerDependencies } from './IpcHandlerDependencies'
+import { openLibrary } from './openLibrary'
 import { runSmokeTest } from './runSmokeTest'
 import { scheduleStorageMaintenance } from './scheduleStorageMaintenance'
 import { registerProjectIpcHandlers } from './spaces/spaceRequests'
@@ -99,7 +89,12 @@ function startMainProcess(): void {
   const imageEditorWindows = new ImageEditorWindows({ shell, logger })
   const settingsWindow = new SettingsWindow({ shell, logger })
 
-  const library = openLibrary(userDataPath, logger, mainWindow)
+  const library = openLibrary(shell, {
+    userDataPath,
+    migrationDirectory: join(shell.isPackaged ? shell.paths.resources : applicationFolder, 'migrations'),
+    logger,
+    getProgressReceiver: () => mainWindow.current?.page ?? null,
+  })
   const answerAssets = answerAssetRequest({
     projects: library.projectRepository,
     files: library.projectFileRepository,
@@ -164,62 +159,4 @@ function logFailures(logger: DesktopLogger): void {
     shell.quit()
   })
   process.on('unhandledRejection', (reason) => logger.error('process.unhandledRejection', reason))
-}
-
-/** The library and its services, with every space watched. */
-function openLibrary(
-  userDataPath: string,
-  logger: DesktopLogger,
-  mainWindow: MainWindow,
-): IpcHandlerDependencies {
-  const thumbnailCacheRoot = join(userDataPath, 'briskloom-cache', 'thumbnails')
-  const contentStoreBaseRoot = join(userDataPath, 'projects')
-  const migrations = join(shell.isPackaged ? shell.paths.resources : applicationFolder, 'migrations')
-  const database = openProjectDatabase(join(userDataPath, 'briskloom.sqlite'), migrations)
-  for (const folder of [thumbnailCacheRoot, contentStoreBaseRoot]) mkdirSync(folder, { recursive: true })
-
-  const isScanning = (projectId: string): boolean => scanJobService.isScanning(projectId)
-  const projectRepository = new ProjectRepository(database)
-  const projectFileRepository = new ProjectFileRepository(database, isScanning)
-  const assetVersionRepository = new AssetVersionRepository(database, isScanning)
-  const scanJobService = new ScanJobService(
-    projectFileRepository,
-    assetVersionRepository,
-    thumbnailCacheRoot,
-    contentStoreBaseRoot,
-  )
-  const projectAssetImportService = new ProjectAssetImportService(
-    projectRepository,
-    projectFileRepository,
-    assetVersionRepository,
-    thumbnailCacheRoot,
-    contentStoreBaseRoot,
-  )
-  const projectVersionService = new ProjectVersionService(
-    projectRepository,
-    assetVersionRepository,
-    new ProjectVersionRepository(database),
-    projectAssetImportService,
-  )
-  const projectDirectoryWatchService = new ProjectDirectoryWatchService((project) => {
-    const page = mainWindow.current?.page
-    if (page) scanJobService.requestReconcile(project, page)
-  }, logger)
-  for (const project of projectRepository.list()) projectDirectoryWatchService.watch(project)
-
-  return {
-    shell,
-    database,
-    userDataPath,
-    thumbnailCacheRoot,
-    contentStoreBaseRoot,
-    projectRepository,
-    projectFileRepository,
-    assetVersionRepository,
-    projectVersionService,
-    projectAssetImportService,
-    projectDirectoryWatchService,
-    scanJobService,
-    imageEditService: missingImageEditService,
-  }
 }
