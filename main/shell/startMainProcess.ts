@@ -73,9 +73,9 @@ function startMainProcess(): void {
 
   let isStopped = false
   const answerChannel = createAnswerChannel(shell, () => isStopped)
+  const surroundings = { shell, logger: muteWhen(logger, () => isStopped) }
   const mainWindow: MainWindow = new MainWindow({
-    shell,
-    logger,
+    ...surroundings,
     userDataPath,
     isNeverShown: smokeTest,
     onCreated: () => smokeTest || nativeGlass.initialize(),
@@ -84,10 +84,10 @@ function startMainProcess(): void {
       previewWindows.destroyCachedWindow()
     },
   })
-  const nativeGlass = new NativeGlass({ shell, logger }, mainWindow)
-  const previewWindows = new PreviewWindows({ shell, logger }, mainWindow)
-  const imageEditorWindows = new ImageEditorWindows({ shell, logger })
-  const settingsWindow = new SettingsWindow({ shell, logger })
+  const nativeGlass = new NativeGlass(surroundings, mainWindow)
+  const previewWindows = new PreviewWindows(surroundings, mainWindow)
+  const imageEditorWindows = new ImageEditorWindows(surroundings)
+  const settingsWindow = new SettingsWindow(surroundings)
 
   const library = openLibrary(shell, {
     userDataPath,
@@ -150,6 +150,15 @@ function startMainProcess(): void {
     logger,
   })
   if (smokeTest) void runSmokeTest(shell, logger, window)
+}
+
+/** Pages complain when the main process no longer answers them; no log needs to hold that. */
+function muteWhen(logger: DesktopLogger, isMuted: () => boolean): DesktopLogger {
+  return {
+    info: (...line) => isMuted() || logger.info(...line),
+    warn: (...line) => isMuted() || logger.warn(...line),
+    error: (...line) => isMuted() || logger.error(...line),
+  }
 }
 
 function logFailures(logger: DesktopLogger): void {
