@@ -28,7 +28,8 @@ export interface VirtualRangeIndex<Item> {
   readonly firstItems: readonly Item[]
   readonly hasMultipleRows: boolean
   readonly items: readonly Item[]
-  readonly orderById: ReadonlyMap<string, number>
+  /** Place of an item in the collection, by its identifier. */
+  readonly findOrder: (id: string) => number | undefined
 }
 
 export function buildVirtualRangeIndex<Item>(
@@ -37,11 +38,11 @@ export function buildVirtualRangeIndex<Item>(
   getPosition: (item: Item) => VirtualRangePosition,
 ): VirtualRangeIndex<Item> {
   const lanesByLeft = new Map<number, VirtualRangeBucket<Item>[]>()
-  const orderById = new Map<string, number>()
+  // Made when an item is first asked for: most indexes of a long collection are replaced before that.
+  let orderById: Map<string, number> | undefined
   let reachesDown = false
   items.forEach((item, order) => {
-    const { id, left, top, bottom } = getPosition(item)
-    orderById.set(id, order)
+    const { left, top, bottom } = getPosition(item)
     reachesDown ||= top > 0
     const lane = mode === 'rows' ? 0 : left
     const buckets = lanesByLeft.get(lane)
@@ -64,7 +65,10 @@ export function buildVirtualRangeIndex<Item>(
     firstItems: lanes.flatMap((buckets) => buckets.find(({ start }) => start === 0)?.items ?? []),
     hasMultipleRows: mode === 'rows' ? (lanes[0]?.length ?? 0) > 1 : reachesDown,
     items,
-    orderById,
+    findOrder: (id) => {
+      orderById ??= new Map(items.map((item, order) => [getPosition(item).id, order]))
+      return orderById.get(id)
+    },
   }
 }
 
@@ -86,7 +90,7 @@ export function queryVirtualRangeIndex<Item>(
       for (const [offset, item] of bucket.items.entries()) found.set(bucket.firstOrder + offset, item)
     }
   }
-  const focusedOrder = index.orderById.get(focusedId ?? '')
+  const focusedOrder = focusedId ? index.findOrder(focusedId) : undefined
   if (focusedOrder === undefined || found.has(focusedOrder)) return [...found.values()]
   found.set(focusedOrder, index.items[focusedOrder] as Item)
   return [...found].sort(([one], [other]) => one - other).map(([, item]) => item)

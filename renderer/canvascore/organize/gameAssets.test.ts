@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { runAtOnce } from '../runInSlices'
 import { fileExtension, isRasterFile } from './fileKinds'
 import {
   collapseSpinePackageFiles,
@@ -73,7 +74,7 @@ test('a skeleton package becomes its most specific skeleton', () => {
     'c/fox-ess.skel',
   ]
   const files = paths.map((relativePath) => ({ relativePath }) as ProjectFile)
-  const collapsed = collapseSpinePackageFiles(files, isRasterFile)
+  const collapsed = runAtOnce(collapseSpinePackageFiles(files, isRasterFile))
   expect(collapsed.files.map((file) => file.relativePath)).toEqual([
     'a/hero.skel.bytes',
     'a/hero.txt',

@@ -25,6 +25,9 @@ const SPINE_PAGE_SUFFIX = /[-_]\d+$/
 /** Variant of an export, as in "hero-pro.skel". */
 const SPINE_EXPORT_SUFFIX = /[-_](?:pro|ess|pma|premultiplied)$/i
 
+/** Files between two looks at the clock. */
+const STEP_FILES = 512
+
 const spineName = /(?:^|[._-])(?:spine|skeleton)(?:[._-]|$)|^spine[a-z0-9]*(?:[._-]|$)/
 const dragonBonesSkeletonName = /(?:_ske|_skeleton|dragonbones)[._-]/
 const dragonBonesTextureName = /_tex(?:ture)?[._-]/
@@ -95,14 +98,18 @@ export function spineSkeletonPriority(relativePath: string): 0 | 1 | 2 {
   return path.endsWith('.skel') ? 1 : 2
 }
 
-/** Replaces each skeleton package (skeleton files and texture pages) by the one file that stands for it. */
-export function collapseSpinePackageFiles(
+/**
+ * Replaces each skeleton package (skeleton files and texture pages) by the one file that stands for it, and names
+ * that file after the package. Runs in steps, since it looks at every file of a space.
+ */
+export function* collapseSpinePackageFiles(
   files: readonly ProjectFile[],
   isRasterFile: (relativePath: string) => boolean,
-): { files: readonly ProjectFile[]; displayNames: ReadonlyMap<string, string> } {
+): Generator<void, { files: readonly ProjectFile[]; displayNames: ReadonlyMap<string, string> }> {
   const skeletons = new Map<string, string[]>()
   const folders = new Set<string>()
-  for (const { relativePath } of files) {
+  for (const [index, { relativePath }] of files.entries()) {
+    if (index % STEP_FILES === 0) yield
     const key = isSpineSkeletonFile(relativePath) ? spinePackageKey(relativePath) : undefined
     if (!key) continue
     folders.add(folderOf(relativePath).toLowerCase())
@@ -119,12 +126,18 @@ export function collapseSpinePackageFiles(
     )
     displayNames.set(primary, getSpinePackageStem(primary) ?? '')
   }
-  const isAbsorbed = (path: string) =>
-    !displayNames.has(path) &&
-    folders.has(folderOf(path).toLowerCase()) &&
-    (isRasterFile(path) || isSpineSkeletonFile(path)) &&
-    skeletons.has(spinePackageKey(path) ?? '')
-  return { files: files.filter((file) => !isAbsorbed(file.relativePath)), displayNames }
+  const rest: ProjectFile[] = []
+  for (const [index, file] of files.entries()) {
+    if (index % STEP_FILES === 0) yield
+    const path = file.relativePath
+    const isAbsorbed =
+      !displayNames.has(path) &&
+      folders.has(folderOf(path).toLowerCase()) &&
+      (isRasterFile(path) || isSpineSkeletonFile(path)) &&
+      skeletons.has(spinePackageKey(path) ?? '')
+    if (!isAbsorbed) rest.push(file)
+  }
+  return { files: rest, displayNames }
 }
 
 /** Turns "\" into "/" and leaves off an address's query and fragment. A plain path may hold "?" and "#" in names. */

@@ -38,10 +38,19 @@ export async function prepareSortedEntries(
 }
 
 function* sortSteps(elements: Elements, key: CanvasSortKey): Generator<void, Entries> {
-  const added = new Set<CanvasElement>(elements)
-  yield
-  const kept = takeKnown(added, key)
-  yield
+  const added = new Set<CanvasElement>()
+  for (const element of elements) {
+    added.add(element)
+    if (added.size % STEP_ENTRIES === 0) yield
+  }
+  const kept: AssetEntry[] = []
+  for (const list of recentLists) {
+    for (const entry of orders.get(list)?.get(key) ?? []) {
+      if (added.delete(entry.item)) kept.push(entry)
+      if (kept.length % STEP_ENTRIES === 0) yield
+    }
+    if (kept.length > 0) break
+  }
   const fresh: AssetEntry[] = []
   for (const element of added) {
     if (element.kind === 'image') fresh.push(getAssetEntry(element))
@@ -50,18 +59,6 @@ function* sortSteps(elements: Elements, key: CanvasSortKey): Generator<void, Ent
   const sorted = yield* mergeSteps(kept, yield* mergeSortSteps(fresh, key), key)
   remember(elements, key, sorted)
   return sorted
-}
-
-/** Takes the elements whose order is known out of the set, and answers them in that order. */
-function takeKnown(elements: Set<CanvasElement>, key: CanvasSortKey): Entries {
-  for (const list of recentLists) {
-    const known = orders
-      .get(list)
-      ?.get(key)
-      ?.filter((entry) => elements.delete(entry.item))
-    if (known?.length) return known
-  }
-  return []
 }
 
 function* mergeSortSteps(entries: Entries, key: CanvasSortKey): Generator<void, Entries> {

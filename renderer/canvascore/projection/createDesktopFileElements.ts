@@ -72,8 +72,7 @@ export function* createDesktopFileElementSteps(
     if (isShown(file, includeUnpreviewed)) shownFiles.push(file)
     if (index % STEP_FILES === 0) yield
   }
-  const packages = collapseSpinePackageFiles(shownFiles, isRasterFile)
-  yield
+  const packages = yield* collapseSpinePackageFiles(shownFiles, isRasterFile)
 
   const known = projections.get(projectId)
   const projectedFiles = new Map<string, ProjectedFile>()

@@ -15,7 +15,8 @@ export function projectFile(
   record: DesktopAsset | undefined,
   displayName: string | undefined,
 ): CanvasImageElement {
-  const id = `file_${file.id}`
+  // Joined, because a text glued with "+" is put together only when a table first needs it: 50,000 at once.
+  const id = ['file_', file.id].join('')
   const hasShape = hasRasterPreview(file)
   const versions = record ? projectVersions(projectId, record) : [projectOnlyVersion(projectId, file)]
   const workingVersionId = record?.workingVersionId ?? `version_${file.id}`
