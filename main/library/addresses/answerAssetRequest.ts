@@ -1,23 +1,10 @@
-import type { DesktopLogger } from '../DesktopLogger'
-import type { ProjectFileRepository } from '../files/ProjectFileRepository'
-import type { ProjectRepository } from '../spaces/ProjectRepository'
-import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
-
-/** What the answers are drawn from. */
-export interface AssetRequestSources {
-  readonly projects: ProjectRepository
-  readonly files: ProjectFileRepository
-  readonly versions: AssetVersionRepository
-  readonly thumbnailCacheRoot: string
-  readonly contentStoreBaseRoot: string
-  readonly logger: DesktopLogger
-}
-
-export interface AssetFileAnswer {
-  readonly path: string
-  readonly mimeType: string
-  readonly headers: Readonly<Record<string, string>>
-}
+import { readAssetAddress } from '../../../contracts/assets/assetAddress'
+import { isInsideDirectory } from '../contents/resolveProjectAssetPath'
+import { SharedJobs } from '../SharedJobs'
+import { type AssetFileAnswer, type AssetRequestSources, NO_STORE } from './AssetRequestSources'
+import { findRequestedThumbnail } from './findThumbnail'
+import { RememberedAnswers } from './rememberedAnswers'
+import { resolveAsset } from './resolveAsset'
 
 /** The page sees a failed load; the reason goes to the log. */
 export interface AssetFailureAnswer {
@@ -26,9 +13,56 @@ export interface AssetFailureAnswer {
 
 export type AssetRequestAnswer = AssetFileAnswer | AssetFailureAnswer
 
+const FILE_NOT_FOUND = -6
+const SLOW_ASSET_RESOLUTION_MS = 50
+
 /** Made once; the answered function takes each requested asset address. Existing thumbnails are answered at once. */
 export function answerAssetRequest(
-  _sources: AssetRequestSources,
+  sources: AssetRequestSources,
 ): (address: string) => AssetRequestAnswer | Promise<AssetRequestAnswer> {
-  return () => ({ error: -6 })
+  const remembered = new RememberedAnswers()
+  const resolutions = new SharedJobs<AssetRequestAnswer>()
+  return (address) => {
+    const request = readAssetAddress(address)
+    return (
+      (request && findRequestedThumbnail(sources, request)) ??
+      remembered.find(address) ??
+      resolutions.run(address, () => resolve(sources, address, remembered))
+    )
+  }
+}
+
+async function resolve(
+  sources: AssetRequestSources,
+  address: string,
+  remembered: RememberedAnswers,
+): Promise<AssetRequestAnswer> {
+  const { logger, thumbnailCacheRoot } = sources
+  const start = performance.now()
+  const describe = () => ({ ...describeRequest(address), durationMs: Math.round(performance.now() - start) })
+  try {
+    const request = readAssetAddress(address)
+    if (!request) throw new Error('Invalid asset address')
+    const answer = await resolveAsset(sources, request)
+    if (answer.headers !== NO_STORE) remembered.add(address, answer)
+    if (performance.now() - start >= SLOW_ASSET_RESOLUTION_MS) {
+      const responseKind = isInsideDirectory(thumbnailCacheRoot, answer.path) ? 'thumbnail' : 'source'
+      logger.warn('asset.protocol.slow-response', { ...describe(), mimeType: answer.mimeType, responseKind })
+    }
+    return answer
+  } catch (error) {
+    logger.error('asset.protocol.failed', { ...describe(), error })
+    return { error: FILE_NOT_FOUND }
+  }
+}
+
+function describeRequest(address: string): object {
+  try {
+    const request = readAssetAddress(address)
+    if (!request) return { requestUrl: 'invalid' }
+    const { projectId, path, variant } = request
+    return { projectId, assetPath: decodeURIComponent(path), variant }
+  } catch {
+    return { requestUrl: 'invalid' }
+  }
 }

@@ -26,7 +26,7 @@ export async function resolveReferencedContent(
 }
 
 /** The shared store, then the space's own store of earlier builds. */
-export async function findStoredContent(
+async function findStoredContent(
   contentStoreBaseRoot: string,
   projectId: string,
   contentHash: string,

@@ -1,0 +1,52 @@
+import { existsSync } from 'node:fs'
+import {
+  type AssetAddress,
+  isThumbnailVariant,
+  type ThumbnailVariant,
+} from '../../../contracts/assets/assetAddress'
+import { isContentHash } from '../contents/hashProjectFile'
+import { decodeProjectAssetRelativePath } from '../contents/resolveProjectAssetPath'
+import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
+import { type AssetFileAnswer, type AssetRequestSources, LONG_LIVED } from './AssetRequestSources'
+
+/**
+ * The thumbnail that an address asks for, if it exists and the space still holds that content. Nearly every
+ * request of a page ends here, so this waits for nothing.
+ */
+export function findRequestedThumbnail(
+  sources: AssetRequestSources,
+  { projectId, path, historyHash, variant, revision }: AssetAddress,
+): AssetFileAnswer | null {
+  if (!isThumbnailVariant(variant) || !revision || !isContentHash(revision)) return null
+  try {
+    const isHeld = historyHash
+      ? historyHash === revision && sources.versions.getProjectBlob(projectId, revision) !== null
+      : sources.files.getByRelativePath(projectId, decodeProjectAssetRelativePath(path))?.contentHash ===
+        revision
+    return isHeld ? findThumbnail(sources, revision, variant) : null
+  } catch {
+    // What is wrong with the request is told when it is resolved step by step.
+    return null
+  }
+}
+
+/** The canvas thumbnail stands in for a missing gallery one, which is drawn from it meanwhile. */
+export function findThumbnail(
+  { thumbnailCacheRoot, logger }: AssetRequestSources,
+  contentHash: string,
+  variant: ThumbnailVariant,
+): AssetFileAnswer | null {
+  const thumbnailPath = getThumbnailPath(thumbnailCacheRoot, contentHash, variant)
+  if (existsSync(thumbnailPath)) return thumbnailAnswer(thumbnailPath)
+  if (variant !== 'gallery') return null
+  const canvasPath = getThumbnailPath(thumbnailCacheRoot, contentHash, 'canvas')
+  if (!existsSync(canvasPath)) return null
+  ensureProjectThumbnail(canvasPath, thumbnailCacheRoot, contentHash, 'gallery').catch((error) =>
+    logger.warn('asset.protocol.gallery-thumbnail.failed', { revision: contentHash, error }),
+  )
+  return thumbnailAnswer(canvasPath)
+}
+
+export function thumbnailAnswer(path: string): AssetFileAnswer {
+  return { path, mimeType: 'image/webp', headers: LONG_LIVED }
+}

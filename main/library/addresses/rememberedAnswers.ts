@@ -1,0 +1,32 @@
+import { statSync } from 'node:fs'
+import type { AssetFileAnswer } from './AssetRequestSources'
+
+const MAX_ANSWERS = 2048
+
+/** Answers by address, so that a repeated request needs neither the database nor the way to the real file. */
+export class RememberedAnswers {
+  readonly #answers = new Map<string, { readonly answer: AssetFileAnswer; readonly state: string }>()
+
+  /** Forgets an answer whose file has gone or changed: a space can be bound anew, and caches are cleared. */
+  find(address: string): AssetFileAnswer | null {
+    const known = this.#answers.get(address)
+    if (!known) return null
+    if (known.state === describeState(known.answer.path)) return known.answer
+    this.#answers.delete(address)
+    return null
+  }
+
+  add(address: string, answer: AssetFileAnswer): void {
+    const state = describeState(answer.path)
+    if (!state) return
+    const oldest = this.#answers.keys().next()
+    if (this.#answers.size >= MAX_ANSWERS && !oldest.done) this.#answers.delete(oldest.value)
+    this.#answers.set(address, { answer, state })
+  }
+}
+
+/** Empty for a missing file. */
+function describeState(path: string): string {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  return stats ? `${stats.size} ${stats.mtimeMs}` : ''
+}

@@ -1,0 +1,174 @@
+import { stat } from 'node:fs/promises'
+import {
+  type AssetAddress,
+  isThumbnailVariant,
+  type ThumbnailVariant,
+} from '../../../contracts/assets/assetAddress'
+import { PROJECT_ASSET_MIME_TYPES, pathExtension } from '../../../contracts/assets/fileExtensions'
+import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
+import { projectIdSchema } from '../../../contracts/valueRecords'
+import {
+  decodeProjectAssetRelativePath,
+  isInsideDirectory,
+  resolveProjectAssetPath,
+} from '../contents/resolveProjectAssetPath'
+import { fileTimeText } from '../files/ScannedFile'
+import { ensureCameraImagePreview, getCameraPreviewPath } from '../pictures/cameraPicture'
+import { findCameraExtension } from '../pictures/drawThumbnail'
+import {
+  ensureProjectThumbnail,
+  getThumbnailPath,
+  type ThumbnailSource,
+} from '../pictures/ensureProjectThumbnail'
+import { isPsdPath } from '../pictures/photoshopPicture'
+import { resolveEditorImage } from '../pictures/resolveEditorImage'
+import { resolveReferencedContent } from '../versions/resolveReferencedContent'
+import { type AssetFileAnswer, type AssetRequestSources, LONG_LIVED, NO_STORE } from './AssetRequestSources'
+import { findThumbnail, thumbnailAnswer } from './findThumbnail'
+
+/** Bytes that an address stands for, before its variant is chosen. */
+interface AssetContent extends ThumbnailSource {
+  readonly path: string
+  readonly mimeType: string
+  /** Null while the bytes are not known to be those of the index: nothing made from them may be kept. */
+  readonly contentHash: string | null
+}
+
+/** Stored contents have no extension; these names tell their kind. */
+const storedNames: Readonly<Record<string, string>> = {
+  'image/x-adobe-dng': 'asset.dng',
+  'image/heic': 'asset.heic',
+  'image/heif': 'asset.heic',
+  'image/vnd.adobe.photoshop': 'asset.psd',
+}
+
+/** Finds or makes the file that an address asks for. Fails with the reason, which is meant for the log. */
+export async function resolveAsset(
+  sources: AssetRequestSources,
+  address: AssetAddress,
+): Promise<AssetFileAnswer> {
+  const project = sources.projects.getById(projectIdSchema.parse(address.projectId))
+  if (!project) throw new Error('Project not found')
+  return address.historyHash
+    ? resolveVersion(sources, project, address, address.historyHash)
+    : resolveFile(sources, project, address)
+}
+
+async function resolveVersion(
+  sources: AssetRequestSources,
+  project: LocalProject,
+  { variant }: AssetAddress,
+  contentHash: string,
+): Promise<AssetFileAnswer> {
+  const { versions, contentStoreBaseRoot } = sources
+  const mimeType = versions.getProjectBlob(project.id, contentHash)?.mimeType
+  if (!mimeType) throw new Error('Asset not found')
+  const path = await resolveReferencedContent(
+    versions,
+    contentStoreBaseRoot,
+    project.id,
+    project.sourceDirectory,
+    contentHash,
+  )
+  const content = { path, mimeType, contentHash, sourceRelativePath: storedNames[mimeType] }
+  const isStored = isInsideDirectory(contentStoreBaseRoot, path)
+  if (isStored) return resolveVariant(sources, variant, content)
+  // The user can change this file at any time.
+  const expected = await readFileState(path)
+  return { ...(await resolveVariant(sources, variant, { ...content, expected })), headers: NO_STORE }
+}
+
+async function resolveFile(
+  sources: AssetRequestSources,
+  project: LocalProject,
+  { path: encodedPath, variant, revision }: AssetAddress,
+): Promise<AssetFileAnswer> {
+  const relativePath = decodeProjectAssetRelativePath(encodedPath)
+  const indexed = sources.files.getByRelativePath(project.id, relativePath)
+  if (!indexed) throw new Error('Asset not found')
+  const path = await resolveProjectAssetPath(project.sourceDirectory, relativePath)
+  const mimeType = PROJECT_ASSET_MIME_TYPES[pathExtension(path)]
+  if (!mimeType) throw new Error('Unsupported asset')
+
+  const expected = await readFileState(path)
+  const isUnchanged = expected.size === indexed.size && expected.modifiedAt === indexed.modifiedAt
+  const contentHash = isUnchanged ? indexed.contentHash : null
+  const content = { path, mimeType, contentHash, sourceRelativePath: relativePath, expected }
+  const answer = await resolveVariant(sources, variant, content)
+  // The address outlives this content unless it names it.
+  return revision === contentHash ? answer : { ...answer, headers: NO_STORE }
+}
+
+async function resolveVariant(
+  sources: AssetRequestSources,
+  variant: string,
+  content: AssetContent,
+): Promise<AssetFileAnswer> {
+  const { path, mimeType, contentHash, sourceRelativePath } = content
+  if (variant === 'editor') {
+    if (!contentHash) throw new Error('Missing editor image content hash')
+    const image = await resolveEditorImage(path, mimeType, contentHash, sources.thumbnailCacheRoot, content)
+    return { ...image, headers: LONG_LIVED }
+  }
+  if (variant === 'camera') return resolveCameraPreview(sources, content)
+  if (variant === 'original') {
+    if (contentHash && isPsdPath(path, sourceRelativePath)) {
+      return makeThumbnail(sources, content, contentHash, 'preview')
+    }
+  } else if (!isThumbnailVariant(variant)) {
+    throw new Error('Unsupported asset variant')
+  } else if (contentHash) {
+    return (
+      findThumbnail(sources, contentHash, variant) ?? resolveThumbnail(sources, content, contentHash, variant)
+    )
+  }
+  const isStreamed = /^(video|audio)\//.test(mimeType)
+  return { path, mimeType, headers: contentHash && !isStreamed ? LONG_LIVED : NO_STORE }
+}
+
+async function resolveThumbnail(
+  sources: AssetRequestSources,
+  content: AssetContent,
+  contentHash: string,
+  variant: ThumbnailVariant,
+): Promise<AssetFileAnswer> {
+  try {
+    return await makeThumbnail(sources, content, contentHash, variant)
+  } catch (error) {
+    if (variant !== 'preview') throw error
+    return makeThumbnail(sources, content, contentHash, 'canvas').catch((cause) => {
+      throw new Error('Unable to prepare a bounded thumbnail', { cause })
+    })
+  }
+}
+
+async function makeThumbnail(
+  { thumbnailCacheRoot }: AssetRequestSources,
+  content: AssetContent,
+  contentHash: string,
+  variant: ThumbnailVariant,
+): Promise<AssetFileAnswer> {
+  await ensureProjectThumbnail(content.path, thumbnailCacheRoot, contentHash, variant, content)
+  return thumbnailAnswer(getThumbnailPath(thumbnailCacheRoot, contentHash, variant))
+}
+
+async function resolveCameraPreview(
+  { thumbnailCacheRoot }: AssetRequestSources,
+  content: AssetContent,
+): Promise<AssetFileAnswer> {
+  const { path, contentHash, sourceRelativePath } = content
+  if (!contentHash || !findCameraExtension(path, sourceRelativePath)) {
+    throw new Error('Unsupported camera preview source')
+  }
+  await ensureCameraImagePreview(path, thumbnailCacheRoot, contentHash, content)
+  return {
+    path: getCameraPreviewPath(thumbnailCacheRoot, contentHash),
+    mimeType: 'image/jpeg',
+    headers: LONG_LIVED,
+  }
+}
+
+async function readFileState(path: string): Promise<{ size: number; modifiedAt: string }> {
+  const { size, mtimeMs } = await stat(path)
+  return { size, modifiedAt: fileTimeText(mtimeMs) }
+}
