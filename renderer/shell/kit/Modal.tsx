@@ -2,9 +2,9 @@ import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'rea
 import { createPortal } from 'react-dom'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
-import { GlassButton, type GlassButtonProps } from './GlassButton'
+import { CloseButton } from './CloseButton'
+import type { GlassButtonProps } from './GlassButton'
 import { GlassSurface } from './GlassSurface'
-import { X } from './icons'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
@@ -98,17 +98,12 @@ export function Modal(props: ModalProps) {
           <header className="modal-header">
             {title && <h2 className="cut-text">{title}</h2>}
             {showCloseButton && (
-              <GlassButton
-                shape="circle"
-                size="sm"
+              <CloseButton
                 appearance={buttonAppearance}
-                className="modal-close"
                 aria-label={t('关闭')}
                 data-modal-close
                 onClick={onClose}
-              >
-                <X size={13} aria-hidden="true" />
-              </GlassButton>
+              />
             )}
           </header>
         )}

@@ -5,7 +5,7 @@ import './Segments.css'
 export interface SegmentsProps<Value extends string> {
   /** `null`: none is chosen. */
   value: Value | null
-  options: readonly { readonly value: Value; readonly label: ReactNode; readonly name?: string }[]
+  options: readonly { readonly value: NoInfer<Value>; readonly label: ReactNode; readonly name?: string }[]
   onChange(value: Value): void
   label: string
   className?: string

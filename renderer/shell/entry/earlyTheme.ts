@@ -1,0 +1,16 @@
+// Runs as a plain script before the first paint, so that no window flashes in the wrong colours: it can import
+// nothing. The page's start sets the same marks again, and those hold.
+{
+  const { dataset } = document.documentElement
+  try {
+    const preferences = JSON.parse(localStorage.getItem('briskloom.user.preferences.v1') ?? '{}')
+    dataset.theme = preferences?.theme === 'light' ? 'light' : 'dark'
+    const view = new URLSearchParams(location.search).get('view')
+    if (view) dataset.rendererView = view
+  } catch {
+    // Unreadable settings: the style sheet is dark by itself.
+  }
+  if (navigator.platform.includes('Mac') || navigator.userAgent.includes('Macintosh')) {
+    dataset.platform = 'darwin'
+  }
+}

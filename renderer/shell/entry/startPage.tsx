@@ -1,0 +1,52 @@
+import '../theme/page.css'
+import type { ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { desktopApi } from '../desktopApi'
+import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
+import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
+import { initializeApplicationTheme } from '../theme/appTheme'
+import { readWindowView, type WindowView } from './windowView'
+
+declare global {
+  /** Kept, so that this file may run again in the same page. */
+  var briskLoomRoot: Root | undefined
+}
+
+initializeApplicationTheme()
+globalThis.briskLoomRoot ??= createRoot(document.getElementById('root') as HTMLElement)
+
+const view = readWindowView(new URLSearchParams(location.search))
+const marks = document.documentElement.dataset
+desktopApi.getAppStatus().then(
+  ({ platform }) => {
+    marks.platform = platform
+  },
+  () => {},
+)
+if (view.name === 'main') delete marks.rendererView
+else marks.rendererView = view.name
+
+const content = await loadView(view)
+globalThis.briskLoomRoot.render(
+  <>
+    <ApplicationThemeSync />
+    <ApplicationLanguageSync />
+    {content}
+  </>,
+)
+
+/** Each window loads the code of its own view only. */
+async function loadView(view: WindowView): Promise<ReactNode> {
+  switch (view.name) {
+    case 'settings': {
+      const { SettingsWindowApp } = await import('../settings/SettingsWindowApp')
+      return <SettingsWindowApp initialTab={view.initialTab} />
+    }
+    case 'image-editor':
+    case 'preview':
+    case 'main': {
+      const { PlainView } = await import('./PlainView')
+      return <PlainView view={view.name} />
+    }
+  }
+}

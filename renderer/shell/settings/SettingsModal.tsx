@@ -1,0 +1,147 @@
+import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { joinClasses } from '../kit/joinClasses'
+import { keepEventsInside } from '../kit/keepEventsInside'
+import { useKeyLayer } from '../kit/keyLayers'
+import { MODAL_EXIT_DURATION, useBodyWithoutScrolling } from '../kit/Modal'
+import { keepTabInside, useDialogFocus } from '../kit/useDialogFocus'
+import { usePresence } from '../kit/usePresence'
+import { useAppLanguage } from '../language/appLanguage'
+import { t } from '../language/t'
+import { SettingsLayout } from './SettingsLayout'
+import './SettingsModal.css'
+import { createSettingsStore } from './settingsStore'
+import { normalizeTab } from './settingsTabs'
+
+/** Also the size of the settings' own window, which the main process sets. */
+export const SETTINGS_WINDOW_SIZE = { width: 650, height: 520 } as const
+
+export interface SettingsModalProps {
+  open: boolean
+  onClose(): void
+  initialTab?: string
+}
+
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+const CENTER: Point = { x: 0, y: 0 }
+
+/**
+ * The settings as a dialog that can be moved. Hosts keep it in their view and only switch `open`: its place and
+ * its messages last from one opening to the next.
+ */
+export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsModalProps) {
+  useAppLanguage()
+  const [store] = useState(() => createSettingsStore(initialTab))
+  const panel = useRef<HTMLDivElement>(null)
+  const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION)
+  useBodyWithoutScrolling(mounted)
+  useDialogFocus(panel, open, mounted)
+  useKeyLayer(open, {
+    covers: true,
+    first: (event) => keepTabInside(panel.current, event),
+    last(event) {
+      const closes = event.key === 'Escape' || (event.key === ',' && (event.metaKey || event.ctrlKey))
+      if (!closes) return
+      event.preventDefault()
+      onClose()
+    },
+  })
+  // Only an opening sets the tab: the host may change its wish while the dialog is open.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
+  useLayoutEffect(() => {
+    if (open) store.setState({ activeTab: normalizeTab(initialTab) })
+  }, [open, store])
+
+  const { position, isDragging, handle } = useDrag()
+  if (!mounted) return null
+
+  const isMoved = position.x !== 0 || position.y !== 0
+  return createPortal(
+    <div
+      className={joinClasses(
+        'settings-modal',
+        visible && 'settings-modal-visible',
+        isMoved && 'settings-modal-moved',
+        isDragging && 'settings-modal-dragging',
+      )}
+      {...keepEventsInside}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by keyboard. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same by keyboard. */}
+      <div className="settings-modal-backdrop" onClick={open ? onClose : undefined} />
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('偏好设置')}
+        tabIndex={-1}
+        inert={!open}
+        className="settings-modal-panel lit-edge"
+        style={{
+          ...SETTINGS_WINDOW_SIZE,
+          ...(isMoved && { transform: `translate(${position.x}px, ${position.y}px)` }),
+        }}
+      >
+        <SettingsLayout
+          store={store}
+          onClose={onClose}
+          handle={{ ...handle, title: t('按住可拖动窗口位置，双击复位') }}
+        />
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+function useDrag() {
+  const [position, setPosition] = useState(CENTER)
+  const [start, setStart] = useState<{ pointer: Point; position: Point } | null>(null)
+
+  const startDrag = (event: PointerEvent<HTMLElement>) => {
+    const isControl = (event.target as Element).closest('button, input, a, [role="tab"], [role="radio"]')
+    if (event.button !== 0 || isControl) return
+    event.preventDefault()
+    setStart({ pointer: { x: event.clientX, y: event.clientY }, position })
+    try {
+      event.currentTarget.setPointerCapture(event.pointerId)
+    } catch {
+      // The pointer has gone already; the drag ends with its next press.
+    }
+  }
+  const drag = (event: PointerEvent) => {
+    if (!start) return
+    setPosition(
+      keepInReach({
+        x: start.position.x + event.clientX - start.pointer.x,
+        y: start.position.y + event.clientY - start.pointer.y,
+      }),
+    )
+  }
+  const endDrag = () => setStart(null)
+
+  return {
+    position,
+    isDragging: start !== null,
+    handle: {
+      onPointerDown: startDrag,
+      onPointerMove: drag,
+      onPointerUp: endDrag,
+      onPointerCancel: endDrag,
+      onDoubleClick: () => setPosition(CENTER),
+    },
+  }
+}
+
+/** Leaves 60 px of the panel's width or 44 px of its height inside the window. */
+function keepInReach({ x, y }: Point): Point {
+  const farthestX = Math.max(200, (innerWidth + SETTINGS_WINDOW_SIZE.width) / 2 - 60)
+  const farthestY = Math.max(150, (innerHeight + SETTINGS_WINDOW_SIZE.height) / 2 - 44)
+  return {
+    x: Math.min(farthestX, Math.max(-farthestX, x)),
+    y: Math.min(farthestY, Math.max(-farthestY, y)),
+  }
+}

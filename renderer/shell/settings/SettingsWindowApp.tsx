@@ -1,0 +1,29 @@
+import { useState } from 'react'
+import { desktopApi } from '../desktopApi'
+import { useKeyLayer } from '../kit/keyLayers'
+import { SettingsLayout } from './SettingsLayout'
+import './SettingsWindowApp.css'
+import { createSettingsStore } from './settingsStore'
+
+/** The settings in a window of their own. */
+export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
+  const [store] = useState(() => createSettingsStore(initialTab))
+  useKeyLayer(true, {
+    last(event) {
+      const closes =
+        event.key === 'Escape' || (event.key.toLowerCase() === 'w' && (event.metaKey || event.ctrlKey))
+      if (!closes) return
+      event.preventDefault()
+      closeWindow()
+    },
+  })
+  return (
+    <main className="settings-window">
+      <SettingsLayout store={store} onClose={closeWindow} inWindow />
+    </main>
+  )
+}
+
+function closeWindow(): void {
+  void desktopApi.closeSettingsWindow()
+}

@@ -1,0 +1,83 @@
+import type { AppUpdateState } from '../../../contracts/application/updateRecords'
+import { desktopApi } from '../desktopApi'
+import { createStore, type Store } from '../store/createStore'
+import { normalizeTab, type SettingsTab } from './settingsTabs'
+
+export interface SettingsState {
+  readonly activeTab: SettingsTab
+  readonly isChecking: boolean
+  /** What the last check found, kept up to date; nothing before the first. */
+  readonly update: AppUpdateState | null
+  /** The check itself could not be made. */
+  readonly checkError: string | null
+  readonly showsDetails: boolean
+  readonly isClearing: boolean
+  /** Bytes of the thumbnail cache; nothing until they are counted. */
+  readonly cacheSize: number | null
+  readonly cacheMessage: string | null
+}
+
+export type SettingsStore = Store<SettingsState>
+
+/** Quicker work would only flicker. */
+const SHORTEST_WORK = 600
+const CACHE_MESSAGE_DURATION = 3000
+
+export function createSettingsStore(initialTab: string | undefined): SettingsStore {
+  return createStore<SettingsState>({
+    activeTab: normalizeTab(initialTab),
+    isChecking: false,
+    update: null,
+    checkError: null,
+    showsDetails: false,
+    isClearing: false,
+    cacheSize: null,
+    cacheMessage: null,
+  })
+}
+
+export async function checkForUpdates(store: SettingsStore): Promise<void> {
+  if (store.getState().isChecking) return
+  store.setState({ isChecking: true, update: null, checkError: null })
+  const [check] = await Promise.allSettled([desktopApi.checkForAppUpdate(), waitAtLeast(SHORTEST_WORK)])
+  store.setState({
+    isChecking: false,
+    ...(check.status === 'fulfilled' ? { update: check.value } : { checkError: readMessage(check.reason) }),
+  })
+}
+
+/** A check may go on in the background, and a found update be downloaded from another window. */
+export function followUpdates(store: SettingsStore): () => void {
+  return desktopApi.onAppUpdateStateChange((update) => {
+    if (store.getState().update) store.setState({ update })
+  })
+}
+
+export async function measureCache(store: SettingsStore): Promise<void> {
+  try {
+    store.setState({ cacheSize: await desktopApi.getThumbnailCacheSize() })
+  } catch (error) {
+    store.setState({ cacheMessage: readMessage(error) })
+  }
+}
+
+export async function clearCache(store: SettingsStore): Promise<void> {
+  if (store.getState().isClearing) return
+  store.setState({ isClearing: true, cacheMessage: null })
+  const [clearing] = await Promise.allSettled([desktopApi.clearThumbnailCache(), waitAtLeast(SHORTEST_WORK)])
+  if (clearing.status === 'rejected') {
+    store.setState({ isClearing: false, cacheMessage: readMessage(clearing.reason) })
+    return
+  }
+  store.setState({ isClearing: false, cacheSize: clearing.value, cacheMessage: '缓存已释放' })
+  await waitAtLeast(CACHE_MESSAGE_DURATION)
+  if (!store.getState().isClearing) store.setState({ cacheMessage: null })
+}
+
+function waitAtLeast(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}
+
+function readMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
