@@ -1,17 +1,76 @@
+import { stat } from 'node:fs/promises'
+import { join, parse, relative, sep } from 'node:path'
+import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
+import { isContentHash } from '../contents/hashProjectFile'
+import { pathExists } from '../contents/installTemporaryFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
+import { fileTimeText } from '../files/ScannedFile'
+import { THUMBNAIL_PROCESSOR_VERSION } from '../pictures/ensureProjectThumbnail'
+import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
+import { Cleaning, forEachFile, isAbandoned, isTemporaryFile, measureFolder, walkFiles } from './Cleaning'
+import { type ContentReferences, type ContentSource, readContentReferences } from './contentReferences'
 
-/** Bytes of all files in the thumbnail cache. */
-export async function measureThumbnailCache(_thumbnailCacheRoot: string): Promise<number> {
-  return 0
-}
+const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_PROCESSOR_VERSION}`, EDITOR_IMAGE_DIRECTORY]
 
-export interface ThumbnailCacheStores {
+export interface ContentStores {
   readonly database: ProjectDatabase
   readonly thumbnailCacheRoot: string
   readonly contentStoreBaseRoot: string
 }
 
-/** Removes the thumbnails that can be made again; answers the bytes that are left. */
-export async function clearThumbnailCache(_stores: ThumbnailCacheStores): Promise<number> {
-  return 0
+/** Removes the thumbnails of contents that no space holds any more, and those of earlier builds. */
+export async function cleanThumbnailCache(
+  cleaning: Cleaning,
+  { isHeld }: ContentReferences,
+  thumbnailCacheRoot: string,
+): Promise<void> {
+  for await (const path of walkFiles(thumbnailCacheRoot)) {
+    const [top = '', ...rest] = relative(thumbnailCacheRoot, path).split(sep)
+    const isOutdated = rest.length > 0 && !ACTIVE_THUMBNAIL_ROOTS.includes(top)
+    const hash = readCacheHash(path)
+    const isUnused = isTemporaryFile(parse(path).base) ? await isAbandoned(path) : hash && !isHeld(hash)
+    if (isOutdated || isUnused) await cleaning.removeFile(path)
+  }
+}
+
+/** Bytes of all files in the thumbnail cache. */
+export function measureThumbnailCache(thumbnailCacheRoot: string): Promise<number> {
+  return measureFolder(thumbnailCacheRoot)
+}
+
+/** Removes the thumbnails that can be made again or that nobody needs; answers the bytes that are left. */
+export async function clearThumbnailCache(stores: ContentStores): Promise<number> {
+  const { database, thumbnailCacheRoot, contentStoreBaseRoot } = stores
+  const references = readContentReferences(database)
+  const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
+  const cleaning = new Cleaning()
+  await forEachFile(thumbnailCacheRoot, async (path) => {
+    const hash = readCacheHash(path)
+    if (!hash || isTemporaryFile(parse(path).base)) return
+    if (await canBeMadeAgain(references, storeRoot, hash)) await cleaning.removeFile(path)
+  })
+  return measureFolder(thumbnailCacheRoot)
+}
+
+async function canBeMadeAgain(
+  { isHeld, listSources }: ContentReferences,
+  storeRoot: string,
+  hash: string,
+): Promise<boolean> {
+  if (!isHeld(hash) || (await pathExists(getContentBlobPath(storeRoot, hash)))) return true
+  for (const source of listSources(hash)) {
+    if (await isUnchanged(source)) return true
+  }
+  return false
+}
+
+async function isUnchanged({ sourceDirectory, relativePath, ...recorded }: ContentSource): Promise<boolean> {
+  const stats = await stat(join(sourceDirectory, relativePath)).catch(() => null)
+  return stats?.size === recorded.size && fileTimeText(stats.mtimeMs) === recorded.modifiedAt
+}
+
+/** Thumbnails lie in a folder named by the hash; the editor's pictures bear it themselves. */
+function readCacheHash(path: string): string | null {
+  const { dir, name } = parse(path)
+  return [parse(dir).base, name].find(isContentHash) ?? null
 }

@@ -1,12 +1,34 @@
-import type { ThumbnailCacheStores } from './cleanThumbnailCache'
+import { rm } from 'node:fs/promises'
+import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
+import { isContentHash } from '../contents/hashProjectFile'
+import { pathExists } from '../contents/installTemporaryFile'
+import { getThumbnailFolder } from '../pictures/ensureProjectThumbnail'
+import { Cleaning } from './Cleaning'
+import { removeUnusedBlob } from './cleanContentStore'
+import type { ContentStores } from './cleanThumbnailCache'
+import { readContentReferences } from './contentReferences'
 
 /**
  * Removes the stored bytes and thumbnails of these contents, as far as no space holds them now. Bytes stored in
- * the last hour stay for the next maintenance: their record may still be on its way. Answers whether all went.
+ * the last hour stay for the next maintenance: their record may still be on its way. Answers false when something could not be removed.
  */
 export async function removeUnusedContent(
-  _stores: ThumbnailCacheStores,
-  _contentHashes: readonly string[],
+  { database, thumbnailCacheRoot, contentStoreBaseRoot }: ContentStores,
+  contentHashes: readonly string[],
 ): Promise<boolean> {
-  throw new Error('Not built yet')
+  const references = readContentReferences(database)
+  const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
+  let isComplete = true
+  for (const hash of contentHashes.filter(isContentHash)) {
+    if (references.isHeld(hash)) continue
+    try {
+      const blobPath = getContentBlobPath(storeRoot, hash)
+      if (await pathExists(blobPath)) await removeUnusedBlob(new Cleaning(), references, blobPath)
+      await rm(getThumbnailFolder(thumbnailCacheRoot, hash), { recursive: true, force: true })
+    } catch {
+      // The next maintenance tries again.
+      isComplete = false
+    }
+  }
+  return isComplete
 }

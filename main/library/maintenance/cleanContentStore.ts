@@ -1,0 +1,108 @@
+import { link, lstat, mkdir, rename } from 'node:fs/promises'
+import { basename, dirname, relative, sep } from 'node:path'
+import {
+  ensureContentBlob,
+  getContentBlobPath,
+  getSharedContentStoreRoot,
+  SHARED_CONTENT_STORE_DIRECTORY,
+} from '../contents/contentBlobs'
+import { hashProjectFile, isContentHash } from '../contents/hashProjectFile'
+import { resolveProjectAssetPath } from '../contents/resolveProjectAssetPath'
+import { type Cleaning, isAbandoned, isTemporaryFile, walkFiles } from './Cleaning'
+import type { ContentReferences, ContentVersion } from './contentReferences'
+
+/** Removes stored bytes that no space holds any more. */
+export async function cleanSharedContentStore(
+  cleaning: Cleaning,
+  references: ContentReferences,
+  contentStoreBaseRoot: string,
+): Promise<void> {
+  for await (const path of walkFiles(getSharedContentStoreRoot(contentStoreBaseRoot))) {
+    const name = basename(path)
+    if (isContentHash(name)) await removeUnusedBlob(cleaning, references, path)
+    else if (isTemporaryFile(name) && (await isAbandoned(path))) await cleaning.removeFile(path)
+  }
+}
+
+/**
+ * Removes a blob that nobody holds, unless it was written or wanted within the last hour: the record that needs it
+ * may be on its way.
+ */
+export async function removeUnusedBlob(
+  cleaning: Cleaning,
+  { isHeld }: ContentReferences,
+  path: string,
+): Promise<void> {
+  const hash = basename(path)
+  if (isHeld(hash) || !(await isAbandoned(path)) || !cleaning.shouldContinue()) return
+  // Set aside first. Whoever found the blob there has made it young by now, and whoever comes later stores it anew.
+  const asidePath = `${path}.tmp`
+  await rename(path, asidePath)
+  if (isHeld(hash) || !(await isAbandoned(asidePath))) await rename(asidePath, path)
+  else await cleaning.removeFile(asidePath)
+}
+
+/**
+ * Cleans the work folders of the spaces. Earlier builds kept each space's bytes there: with a shared store, those
+ * that are still needed move into it; without one, a space keeps them unless its source file surely holds them.
+ */
+export async function cleanWorkFolders(
+  cleaning: Cleaning,
+  references: ContentReferences,
+  contentStoreBaseRoot: string,
+  hasSharedStore: boolean,
+): Promise<void> {
+  for await (const path of walkFiles(contentStoreBaseRoot)) {
+    const [projectId = '', folder] = relative(contentStoreBaseRoot, path).split(sep)
+    const hash = basename(path)
+    if (projectId === SHARED_CONTENT_STORE_DIRECTORY) continue
+    if (isTemporaryFile(hash)) {
+      if (await isAbandoned(path)) await cleaning.removeFile(path)
+    } else if (folder === 'blobs' && isContentHash(hash) && cleaning.shouldContinue()) {
+      const isMoved =
+        hasSharedStore && references.isHeld(hash) && (await copyToSharedStore(path, contentStoreBaseRoot))
+      if (isMoved || (await isSpare(references, projectId, hash))) await cleaning.removeFile(path)
+    }
+  }
+}
+
+/** Whether a space can do without its own copy of a content. */
+async function isSpare(references: ContentReferences, projectId: string, hash: string): Promise<boolean> {
+  if (!references.isHeldBy(projectId, hash)) return true
+  const versions = references.listVersions(projectId, hash)
+  for (const version of versions) {
+    if (!(await isInSourceFile(version, hash))) return false
+  }
+  return versions.length > 0
+}
+
+/** Only a file's first version counts: the file itself is where its bytes belong. */
+async function isInSourceFile(version: ContentVersion, hash: string): Promise<boolean> {
+  if (!version.isInitial) return false
+  try {
+    const path = await resolveProjectAssetPath(version.sourceDirectory, version.relativePath)
+    return (await lstat(path)).size === version.size && (await hashProjectFile(path)) === hash
+  } catch {
+    return false
+  }
+}
+
+async function copyToSharedStore(path: string, contentStoreBaseRoot: string): Promise<boolean> {
+  const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
+  const sharedPath = getContentBlobPath(storeRoot, basename(path))
+  await mkdir(dirname(sharedPath), { recursive: true })
+  try {
+    await link(path, sharedPath)
+    return true
+  } catch {
+    // The store has it already, or the disk knows no links.
+  }
+  try {
+    await ensureContentBlob(path, storeRoot, basename(path))
+    return (await lstat(sharedPath)).size === (await lstat(path)).size
+  } catch (error) {
+    // A damaged file stays where it is; trouble with the disk ends the run.
+    if (error instanceof Error && 'code' in error) throw error
+    return false
+  }
+}
