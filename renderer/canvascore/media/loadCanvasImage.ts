@@ -95,17 +95,16 @@ async function loadPicture(source: string): Promise<Picture> {
   image.src = loadableAddress(source)
   try {
     await image.decode()
+    const size = readSize(image)
+    const isLarge = isTooLargeToKeep(size.width, size.height)
+    const picture = isLarge ? drawReduced(image, size.width, size.height) : image
+    cacheImageSize(source, size)
+    cacheImage(source, picture)
+    return picture
   } catch {
     image.removeAttribute('src')
     throw new Error(t('图片加载失败'))
   }
-  const size = readSize(image)
-  const picture = isTooLargeToKeep(size.width, size.height)
-    ? drawReduced(image, size.width, size.height)
-    : image
-  cacheImageSize(source, size)
-  cacheImage(source, picture)
-  return picture
 }
 
 function enqueue(load: ImageLoad, priority: ImageLoadPriority) {

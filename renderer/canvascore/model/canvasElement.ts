@@ -54,8 +54,6 @@ export interface CanvasGroupElement extends CanvasBox {
 
 export type CanvasElement = CanvasImageElement | CanvasGroupElement
 
-export const CANVAS_ASSET_MAX_VERSIONS = 500
-
 export interface CanvasAsset {
   readonly id: string
   readonly title: string

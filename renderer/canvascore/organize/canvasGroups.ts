@@ -1,6 +1,6 @@
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { compareCanvasFolderCollections, lastSegment, type OrganizeCollection } from './compareAssets'
+import { compareCanvasFolderCollections, type OrganizeCollection } from './compareAssets'
 import { getAssetKindSource } from './fileKinds'
 import { CANVAS_MODEL_EXTENSIONS, getCanvasGameAssetKind } from './gameAssets'
 import {
@@ -8,6 +8,7 @@ import {
   getCanvasAssetModifiedTime,
   getCanvasAssetSize,
   getCanvasFolderPath,
+  lastSegment,
   UNGROUPED_FOLDER_PATH,
 } from './organizeEntry'
 import type { CanvasGroupKey, CanvasSortDirection } from './sortPreference'
@@ -89,10 +90,6 @@ export function getCanvasModifiedGroupKey(time: string, now = new Date()): strin
     ({ daysBack }) => daysBack <= 30 && milliseconds >= startOfDay(daysBack),
   )
   return group?.key ?? 'earlier'
-}
-
-export function isCanvasGeneratedGroupPath(path: string): boolean {
-  return Object.values(groups).some(({ prefix }) => path.startsWith(prefix))
 }
 
 /** The path of the generated group that holds an element, whatever folder it lies in. */

@@ -1,6 +1,12 @@
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { type AssetEntry, getAssetEntry, normalizeFolderPath, UNGROUPED_FOLDER_PATH } from './organizeEntry'
+import {
+  type AssetEntry,
+  getAssetEntry,
+  lastSegment,
+  normalizeFolderPath,
+  UNGROUPED_FOLDER_PATH,
+} from './organizeEntry'
 import {
   type CanvasSortDirection,
   type CanvasSortKey,
@@ -57,11 +63,6 @@ export function compareCanvasFolderCollections(
       compareText(displayLabel(left), displayLabel(right)) ||
       compareText(left.path, right.path))
   )
-}
-
-/** The last segment of a path, the whole text when it has none. */
-export function lastSegment(path: string): string {
-  return path.split(/[\\/]+/).findLast(Boolean) ?? path
 }
 
 function multiplier(direction: CanvasSortDirection): 1 | -1 {

@@ -5,7 +5,7 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { getCanvasGameAssetKind, isCanvasModelFile } from './gameAssets'
+import { getCanvasGameAssetKind } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
@@ -13,7 +13,6 @@ const NATIVE_PREVIEW_EXTENSIONS = new Set(['gif', 'jpeg', 'jpg', 'png', 'pdf', '
 const VIDEO_FILE_EXTENSIONS = new Set(['mp4', 'mov', 'webm'])
 const AUDIO_FILE_EXTENSIONS = new Set(['mp3', 'wav', 'm4a', 'aac', 'flac', 'ogg'])
 const TEXT_FILE_EXTENSIONS = new Set('txt md csv json yaml yml atlas mtl tmj ldtk tmx tsx'.split(' '))
-const DOCUMENT_FILE_EXTENSIONS = new Set(['docx'])
 
 /** The text from which an element's kind is read. */
 export function getAssetKindSource({ asset, label }: CanvasImageElement): string {
@@ -55,18 +54,6 @@ export function isAudioFile(relativePath: string): boolean {
   return AUDIO_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
-export function isModelFile(relativePath: string): boolean {
-  return isCanvasModelFile(relativePath)
-}
-
-export function isSpineFile(relativePath: string): boolean {
-  return getCanvasGameAssetKind(relativePath) === 'spine'
-}
-
-export function isDragonBonesFile(relativePath: string): boolean {
-  return getCanvasGameAssetKind(relativePath) === 'dragonbones'
-}
-
 export function isGameAssetFile(relativePath: string): boolean {
   return getCanvasGameAssetKind(relativePath) !== 'none'
 }
@@ -75,10 +62,7 @@ export function isTextFile(relativePath: string): boolean {
   return TEXT_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
-export function isDocumentFile(relativePath: string): boolean {
-  return DOCUMENT_FILE_EXTENSIONS.has(fileExtension(relativePath))
-}
-
+/** Answers whether a file's preview is drawn from the text in it. */
 export function isNodeContentFile(relativePath: string): boolean {
-  return isTextFile(relativePath) || isDocumentFile(relativePath)
+  return isTextFile(relativePath) || fileExtension(relativePath) === 'docx'
 }

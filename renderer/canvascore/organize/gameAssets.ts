@@ -34,7 +34,7 @@ const dragonBonesTextureName = /_tex(?:ture)?[._-]/
 
 /** Extension of a path or an address, in lower case. A name without a dot is its own extension. */
 export function getAssetExtension(value: string): string {
-  const name = lastSegment(normalizePath(value))
+  const name = fileName(normalizePath(value))
   return name.slice(name.lastIndexOf('.') + 1).toLowerCase()
 }
 
@@ -56,11 +56,11 @@ export function isSpineSkeletonFile(value: string): boolean {
   return extension === 'json' && spineName.test(lowerName(value))
 }
 
-export function isDragonBonesSkeletonFile(value: string): boolean {
+function isDragonBonesSkeletonFile(value: string): boolean {
   return getAssetExtension(value) === 'json' && dragonBonesSkeletonName.test(lowerName(value))
 }
 
-export function isDragonBonesTextureDataFile(value: string): boolean {
+function isDragonBonesTextureDataFile(value: string): boolean {
   return getAssetExtension(value) === 'json' && dragonBonesTextureName.test(lowerName(value))
 }
 
@@ -79,7 +79,7 @@ export function isCanvasResourceDependency(value: string): boolean {
 
 /** The name that a skeleton shares with its texture pages. */
 export function getSpinePackageStem(value: string): string | undefined {
-  const name = lastSegment(normalizePath(value))
+  const name = fileName(normalizePath(value))
   const end = /\.skel\.bytes$/i.test(name) ? name.length - '.skel.bytes'.length : name.lastIndexOf('.')
   const stem = name.slice(0, Math.max(0, end)).replace(SPINE_PAGE_SUFFIX, '').replace(SPINE_EXPORT_SUFFIX, '')
   return stem.trim() || undefined
@@ -92,7 +92,7 @@ export function spinePackageKey(relativePath: string): string | undefined {
 }
 
 /** Rank of a skeleton's form within its package: the lowest one stands for the package. */
-export function spineSkeletonPriority(relativePath: string): 0 | 1 | 2 {
+function spineSkeletonPriority(relativePath: string): 0 | 1 | 2 {
   const path = relativePath.toLowerCase()
   if (path.endsWith('.skel.bytes')) return 0
   return path.endsWith('.skel') ? 1 : 2
@@ -148,12 +148,12 @@ function normalizePath(value: string): string {
   return end > 0 ? path.slice(0, end) : path
 }
 
-function lastSegment(path: string): string {
+function fileName(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1) || path
 }
 
 function lowerName(value: string): string {
-  return lastSegment(normalizePath(value)).toLowerCase()
+  return fileName(normalizePath(value)).toLowerCase()
 }
 
 function folderOf(relativePath: string): string {

@@ -53,6 +53,11 @@ export function normalizeFolderPath(path: string): string | undefined {
   )
 }
 
+/** The last segment of a path, the whole text when it has none. */
+export function lastSegment(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? path
+}
+
 /** The folder of an element. A skeleton package counts as lying in none. */
 export function getCanvasFolderPath(element: CanvasImageElement): string {
   return getAssetEntry(element).folderPath
@@ -85,7 +90,5 @@ function readFolderPath({ asset }: CanvasImageElement): string {
 }
 
 function readName({ asset, label }: CanvasImageElement): string {
-  const text = asset.displayName || asset.originalName || asset.title || label
-  if (!/[\\/]/.test(text)) return text
-  return text.split(/[\\/]+/).findLast(Boolean) ?? text
+  return lastSegment(asset.displayName || asset.originalName || asset.title || label)
 }

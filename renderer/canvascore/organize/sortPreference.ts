@@ -25,7 +25,7 @@ export const DEFAULT_FILE_MANAGER_SORT_KEY = 'modified'
 export const DEFAULT_CANVAS_SORT_DIRECTION = 'desc'
 export const DEFAULT_CANVAS_GROUP_KEY = 'none'
 /** Grouping of a stored record that names none. */
-export const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
+const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_MODE = 'equal-height'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE = 'small'
 

@@ -45,9 +45,9 @@ function* sortSteps(elements: Elements, key: CanvasSortKey): Generator<void, Ent
   }
   const kept: AssetEntry[] = []
   for (const list of recentLists) {
-    for (const entry of orders.get(list)?.get(key) ?? []) {
+    for (const [index, entry] of (orders.get(list)?.get(key) ?? []).entries()) {
       if (added.delete(entry.item)) kept.push(entry)
-      if (kept.length % STEP_ENTRIES === 0) yield
+      if (index % STEP_ENTRIES === 0) yield
     }
     if (kept.length > 0) break
   }

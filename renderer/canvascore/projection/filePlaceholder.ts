@@ -1,14 +1,15 @@
 import { t } from '../../shell/language/t'
-import { fileExtension, isAudioFile, isModelFile, isTextFile, isVideoFile } from '../organize/fileKinds'
-import { getCanvasGameAssetKind } from '../organize/gameAssets'
+import { fileExtension, isAudioFile, isTextFile, isVideoFile } from '../organize/fileKinds'
+import { getCanvasGameAssetKind, isCanvasModelFile } from '../organize/gameAssets'
 
 const pageStroke = 'stroke="#b8c2c5" stroke-opacity="0.5" stroke-width="5"'
 const symbolFill = 'fill="#f4f6f6" fill-opacity="0.9"'
 
+/** Each stands in the upper half of the page, clear of the label. */
 const symbols = {
-  video: `<path d="M300 202V278L372 240Z" ${symbolFill}/>`,
-  audio: `<path d="M300 202V274A25 25 0 1 1 288 252V174L374 154V248A25 25 0 1 1 362 226V178L300 192Z" ${symbolFill}/>`,
-  gameAsset: `<path d="M320 110L398 155V245L320 290L242 245V155ZM320 148L275 174V226L320 252L365 226V174Z" fill-rule="evenodd" ${symbolFill}/>`,
+  video: `<path d="M294 140V216L366 178Z" ${symbolFill}/>`,
+  audio: `<path transform="translate(157.8 57.2) scale(0.52)" d="M300 202V274A25 25 0 1 1 288 252V174L374 154V248A25 25 0 1 1 362 226V178L300 192Z" ${symbolFill}/>`,
+  gameAsset: `<path transform="translate(174 86) scale(0.45)" d="M320 110L398 155V245L320 290L242 245V155ZM320 148L275 174V226L320 252L365 226V174Z" fill-rule="evenodd" ${symbolFill}/>`,
   other: `<path d="M356 102V154H406" fill="none" ${pageStroke}/>`,
 }
 
@@ -25,7 +26,7 @@ export function filePlaceholderDataUrl(value: string): string {
   return picture
 }
 
-export function escapeXml(value: string): string {
+function escapeXml(value: string): string {
   return value
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
@@ -40,7 +41,7 @@ function describe(value: string, label: string): [keyof typeof symbols, string] 
   const kind = getCanvasGameAssetKind(value)
   if (kind === 'spine') return ['gameAsset', t('Spine 动画 · 点击预览')]
   if (kind === 'dragonbones') return ['gameAsset', t('DragonBones 动画 · 点击预览')]
-  if (isModelFile(value)) return ['gameAsset', t('{0} 模型 · 点击预览', label)]
+  if (isCanvasModelFile(value)) return ['gameAsset', t('{0} 模型 · 点击预览', label)]
   if (fileExtension(value) === 'pdf') return ['other', t('PDF 文件 · 点击预览')]
   if (isTextFile(value)) return ['other', t('文本文件 · 点击预览')]
   return ['other', t('在系统应用中打开')]
@@ -48,14 +49,19 @@ function describe(value: string, label: string): [keyof typeof symbols, string] 
 
 function drawPicture(label: string, symbol: string, subtitle: string): string {
   const text = (y: number, size: number, look: string, content: string) =>
-    `<text x="320" y="${y}" text-anchor="middle" font-family="-apple-system,BlinkMacSystemFont,Segoe UI,sans-serif" font-size="${size}" ${look}>${content}</text>`
+    `<text x="318" y="${y}" text-anchor="middle" font-family="-apple-system,BlinkMacSystemFont,Segoe UI,sans-serif" font-size="${size}" ${look}>${content}</text>`
   const picture = [
     '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="440" viewBox="0 0 640 440">',
     '<rect width="640" height="440" rx="28" fill="#111a1f"/>',
     `<path d="M250 102H356L406 152V328A20 20 0 0 1 386 348H250A20 20 0 0 1 230 328V122A20 20 0 0 1 250 102Z" fill="#1d2a30" ${pageStroke}/>`,
     symbol,
-    text(258, 46, 'font-weight="650" fill="#f4f6f6" fill-opacity="0.92"', escapeXml(label)),
-    text(306, 18, 'fill="#b8c2c5" fill-opacity="0.62"', subtitle),
+    text(
+      symbol === symbols.other ? 258 : 292,
+      46,
+      'font-weight="650" fill="#f4f6f6" fill-opacity="0.92"',
+      escapeXml(label),
+    ),
+    text(392, 20, 'fill="#b8c2c5" fill-opacity="0.62"', subtitle),
     '</svg>',
   ].join('')
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(picture)}`
