@@ -43,10 +43,13 @@ function buildEarlyScript(): Plugin {
       const { code } = await transformWithOxc(readFileSync(path, 'utf8'), path)
       file = this.emitFile({ type: 'asset', name: 'earlyTheme.js', source: code })
     },
-    async generateBundle(_, bundle) {
-      const page = bundle['index.html']
-      if (page?.type !== 'asset') throw new Error('The page is missing from the bundle.')
-      page.source = String(page.source).replace(address, `/${this.getFileName(file)}`)
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        const page = bundle['index.html']
+        if (page?.type !== 'asset') throw new Error('The page is missing from the bundle.')
+        page.source = String(page.source).replace(address, `/${this.getFileName(file)}`)
+      },
     },
   }
 }

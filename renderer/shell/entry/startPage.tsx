@@ -26,7 +26,7 @@ desktopApi.getAppStatus().then(
 if (view.name === 'main') delete marks.rendererView
 else marks.rendererView = view.name
 
-const content = await loadView(view)
+const [content] = await Promise.all([loadView(view), loadFonts()])
 globalThis.briskLoomRoot.render(
   <>
     <ApplicationThemeSync />
@@ -49,4 +49,11 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       return <PlainView view={view.name} />
     }
   }
+}
+
+/** Text that changes its face after it is shown would flicker. */
+async function loadFonts(): Promise<void> {
+  await Promise.allSettled(
+    ['13px Inter', '600 13px "Inter Display"'].map((font) => document.fonts.load(font)),
+  )
 }

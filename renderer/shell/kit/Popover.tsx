@@ -1,10 +1,10 @@
 import { Popover as Anchored } from 'radix-ui'
-import { type ComponentPropsWithRef, type ReactElement, type ReactNode, useRef } from 'react'
+import { type ComponentPropsWithRef, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
 import './Popover.css'
-import { useDialogFocus } from './useDialogFocus'
+import { giveFocusBack } from './useDialogFocus'
 
 export interface PopoverProps extends Omit<ComponentPropsWithRef<'div'>, 'ref'> {
   open: boolean
@@ -34,7 +34,11 @@ export function Popover({
   ...others
 }: PopoverProps) {
   const sheet = useRef<HTMLDivElement>(null)
-  useDialogFocus(sheet, open, false)
+  const button = useRef<HTMLButtonElement>(null)
+  useLayoutEffect(() => {
+    if (!open) return
+    return () => giveFocusBack(sheet.current, button.current)
+  }, [open])
   useKeyLayer(open, {
     covers: true,
     first(event) {
@@ -45,10 +49,13 @@ export function Popover({
   })
   return (
     <Anchored.Root open={open} onOpenChange={onOpenChange}>
-      <Anchored.Trigger asChild>{trigger}</Anchored.Trigger>
+      <Anchored.Trigger ref={button} asChild>
+        {trigger}
+      </Anchored.Trigger>
       <Anchored.Portal>
         <Anchored.Content
           ref={sheet}
+          inert={!open}
           side={side}
           align={align}
           sideOffset={distance}

@@ -1,29 +1,38 @@
-import { type RefObject, useLayoutEffect } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 /**
  * A surface takes the focus when it opens, unless a field in it has done so, and gives it back when it closes.
- * `mounted` tells that the surface is in the page.
+ * `mounted` tells that the surface is in the page; a closed surface has to be inert.
  */
 export function useDialogFocus(
   surface: RefObject<HTMLElement | null>,
   open: boolean,
   mounted: boolean,
 ): void {
+  const before = useRef<Element>(null)
+
   useLayoutEffect(() => {
-    if (!open) return
-    const before = document.activeElement
+    if (!open || mounted) return
+    // Runs as the surface enters: a menu that closes for it has given the focus back by now, and no field of the
+    // surface has taken it yet.
     return () => {
-      const now = document.activeElement
-      const isLost = !now || now === document.body || surface.current?.contains(now)
-      if (isLost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+      before.current = document.activeElement
     }
-  }, [open, surface])
+  }, [open, mounted])
 
   useLayoutEffect(() => {
     if (!open || !mounted) return
     const panel = surface.current
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
+    return () => giveFocusBack(panel, before.current)
   }, [open, mounted, surface])
+}
+
+/** Does nothing when the user has moved the focus elsewhere meanwhile. */
+export function giveFocusBack(surface: HTMLElement | null, before: Element | null): void {
+  const now = document.activeElement
+  const isLost = !now || now === document.body || surface?.contains(now)
+  if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true })
 }
 
 /** Tab goes round inside the surface. */
@@ -32,7 +41,7 @@ export function keepTabInside(surface: HTMLElement | null, event: KeyboardEvent)
   const stops = [
     ...surface.querySelectorAll<HTMLElement>('button, input, textarea, select, a[href], [tabindex]'),
   ].filter((element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility())
-  const [first] = stops
+  const first = stops[0]
   const last = stops.at(-1)
   const now = document.activeElement
   const leaves = event.shiftKey ? now === first || now === surface : now === last
