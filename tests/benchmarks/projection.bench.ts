@@ -58,12 +58,11 @@ async function takeRoad(
     const layout = { mode, size: 'small' } as const
     await report(`lay out ${mode}`, () => createFileManagerGalleryLayout({ entries, maxWidth: 1100, layout }))
   }
-  await report('index for scrolling', () =>
-    buildVirtualRangeIndex(entries, 'rows', ({ item }) => {
-      const top = Math.floor(entries.length / 6)
-      return { id: item.id, left: 0, top, bottom: top + 100 }
-    }),
-  )
+  const cells = entries.map(({ item }, index) => {
+    const top = 120 * Math.floor(index / 6)
+    return { id: item.id, left: 180 * (index % 6), top, bottom: top + 104 }
+  })
+  await report('index for scrolling', () => buildVirtualRangeIndex(cells, 'rows', (cell) => cell))
   return results
 }
 
