@@ -4,6 +4,9 @@ import { decodeHeic, decodeRaw } from './decodeCameraPicture'
 import type { DecodingReply, DecodingTask } from './decodeInWorker'
 import { decodePsd } from './decodePsd'
 
+// The decoders complain of each broken file on the console; its failure is told in the reply.
+for (const level of ['log', 'warn', 'error'] as const) console[level] = () => {}
+
 parentPort?.on('message', async (task: DecodingTask) => {
   const reply: DecodingReply = await draw(task).then(
     () => ({ failure: null }),
