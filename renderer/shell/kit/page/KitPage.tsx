@@ -23,6 +23,7 @@ import { GlassButton, type GlassButtonProps } from '../GlassButton'
 import { GlassSurface } from '../GlassSurface'
 import { Input } from '../Input'
 import * as icons from '../icons'
+import { useKeyLayer } from '../keyLayers'
 import { MenuRow } from '../MenuRow'
 import { Modal } from '../Modal'
 import { Popover } from '../Popover'
@@ -49,11 +50,14 @@ const buttonStates: readonly (GlassButtonProps & { caption: () => string })[] = 
 function KitPage() {
   useAppLanguage()
   const [preferences, update] = useUserPreferences()
+  const [lastKey, setLastKey] = useState('')
+  useKeyLayer(true, { last: ({ key }) => setLastKey(key) })
   return (
     <main className="kit-page">
       <header>
         <Wordmark />
         <p>{say('控件与状态', 'Controls and their states')}</p>
+        <output aria-label="Last key">{lastKey}</output>
         <Segments
           label={t('主题')}
           value={preferences.theme}
@@ -257,12 +261,13 @@ function Floating() {
             {dialog}
           </GlassButton>
         ))}
-        <output>{confirmed}</output>
+        <output aria-label="Confirmed">{confirmed}</output>
       </Row>
       <ConfirmDialog
         open={opened === 'delete'}
         onClose={close}
-        title={t('移至回收站')}
+        // As hosts do that forget their data as soon as they close.
+        title={opened ? t('移至回收站') : ''}
         description={
           <>
             {say('确认将', 'Move ')}

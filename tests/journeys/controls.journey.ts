@@ -1,0 +1,95 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { findBrowser } from '../../main/desktop/browser/findBrowser'
+import { startKitServer } from '../../scripts/steps/startKitServer'
+
+let server: Awaited<ReturnType<typeof startKitServer>>
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  server = await startKitServer()
+  browser = await chromium.launch({ executablePath: findBrowser() ?? '', args: ['--no-sandbox'] })
+  page = await browser.newPage()
+})
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+})
+beforeEach(async () => {
+  await page.goto(`${server.resolvedUrls?.local[0]}?lang=en`)
+  await page.getByRole('main').waitFor()
+})
+
+const dialog = () => page.getByRole('dialog')
+const open = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const confirmations = () => page.getByLabel('Confirmed').textContent()
+const focusedText = () => page.evaluate(() => document.activeElement?.textContent)
+
+test('Enter confirms a dialog once, unless it belongs to another button, is held or composes a text', async () => {
+  // The key that opens the dialog is still down.
+  await page.getByRole('button', { name: 'delete', exact: true }).focus()
+  await page.keyboard.down('Enter')
+  await dialog().waitFor()
+  await page.keyboard.down('Enter')
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await confirmations()).toBe('0')
+  await page.keyboard.press('Enter')
+  expect(await confirmations()).toBe('1')
+  await dialog().waitFor({ state: 'detached' })
+
+  await open('delete')
+  await dialog().getByRole('button', { name: 'Cancel' }).focus()
+  await page.keyboard.press('Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await confirmations()).toBe('1')
+
+  await open('rename')
+  await dialog().getByRole('textbox').waitFor()
+  const input = await page.context().newCDPSession(page)
+  await input.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  expect(await confirmations()).toBe('1')
+  await input.send('Input.insertText', { text: '你' })
+  await page.keyboard.press('Enter')
+  expect(await confirmations()).toBe('2')
+})
+
+test('a dialog keeps the keys and the focus to itself, and gives the focus back', async () => {
+  await page.keyboard.press('a')
+  expect(await page.getByLabel('Last key').textContent()).toBe('a')
+
+  await open('Context menu')
+  await page.keyboard.press('ArrowUp')
+  expect(await focusedText()).toBe('Move to Trash')
+  await page.keyboard.press('Enter')
+  await dialog().waitFor()
+  await page.keyboard.press('b')
+  for (let step = 0; step < 7; step++) await page.keyboard.press('Tab')
+  expect(await dialog().evaluate((panel) => panel.contains(document.activeElement))).toBe(true)
+
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await focusedText()).toBe('Context menu')
+  expect(await page.getByLabel('Last key').textContent()).toBe('a')
+
+  await open('Group by')
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await focusedText()).toBe('Group by')
+})
+
+test('a closing dialog shows what it showed, and comes back when it is opened again', async () => {
+  const opener = page.getByRole('button', { name: 'delete', exact: true })
+  await opener.click()
+  await dialog().waitFor()
+  await page.keyboard.press('Escape')
+  expect(await page.getByRole('dialog', { includeHidden: true }).textContent()).toContain('Move to Trash')
+
+  await opener.evaluate((button: HTMLButtonElement) => button.click())
+  await page.waitForTimeout(300)
+  await page.keyboard.press('Enter')
+  expect(await confirmations()).toBe('1')
+})
