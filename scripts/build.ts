@@ -1,0 +1,3 @@
+import { buildApplication } from './steps/buildApplication'
+
+await buildApplication()
