@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { parentPort } from 'node:worker_threads'
 import { decodeHeic, decodeRaw } from './decodeCameraPicture'
-import type { DecodingReply, DecodingTask } from './decodeInWorker'
+import type { DecodingReply, DecodingTask } from './decodeInThread'
 import { decodePsd } from './decodePsd'
 
 // The decoders complain of each broken file on the console; its failure is told in the reply.

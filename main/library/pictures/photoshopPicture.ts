@@ -1,6 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
-import { decodeInWorker } from './decodeInWorker'
+import { decodeInThread } from './decodeInThread'
 import type { ImageDimensions } from './imageDimensions'
 
 const PSD_HEADER_BYTES = 26
@@ -41,7 +41,7 @@ export async function renderPsdThumbnail(
   if ((await stat(sourcePath)).size > PSD_MAX_PREVIEW_SOURCE_BYTES) {
     throw new Error('PSD 文件过大，无法生成预览')
   }
-  await decodeInWorker({ kind: 'photoshop', sourcePath, expectedSize, maxSize: size, quality, webpPath })
+  await decodeInThread({ kind: 'photoshop', sourcePath, expectedSize, maxSize: size, quality, webpPath })
   return expectedSize
 }
 

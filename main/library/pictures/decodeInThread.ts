@@ -85,7 +85,7 @@ class DecoderThreads {
 const documents = new DecoderThreads(1)
 const cameraPictures = new DecoderThreads(3)
 
-export function decodeInWorker(task: DecodingTask): Promise<void> {
+export function decodeInThread(task: DecodingTask): Promise<void> {
   return (task.kind === 'photoshop' ? documents : cameraPictures).run(task)
 }
 
