@@ -76,35 +76,35 @@ export function ConfirmDialog({
         {children}
         {actions === undefined ? (
           <footer className="confirm-dialog-actions">
-            <span className="confirm-dialog-remember">
-              {rememberOption && (
-                <Checkbox
-                  checked={rememberOption.checked}
-                  onChange={rememberOption.onChange}
-                  label={rememberOption.label ?? t('记住选择')}
-                  disabled={confirmLoading}
-                />
-              )}
+            {rememberOption && (
+              <Checkbox
+                checked={rememberOption.checked}
+                onChange={rememberOption.onChange}
+                label={rememberOption.label ?? t('记住选择')}
+                disabled={confirmLoading}
+              />
+            )}
+            <span className="confirm-dialog-buttons">
+              <GlassButton
+                size="sm"
+                appearance={buttonAppearance}
+                disabled={cancelDisabled || confirmLoading}
+                onClick={modal.onClose}
+              >
+                {cancelLabel ?? t('取消')}
+              </GlassButton>
+              <GlassButton
+                ref={confirmButton}
+                size="sm"
+                variant={confirmVariant}
+                appearance={buttonAppearance}
+                loading={confirmLoading}
+                disabled={confirmDisabled}
+                onClick={onConfirm}
+              >
+                {confirmLabel ?? t('确认')}
+              </GlassButton>
             </span>
-            <GlassButton
-              size="sm"
-              appearance={buttonAppearance}
-              disabled={cancelDisabled || confirmLoading}
-              onClick={modal.onClose}
-            >
-              {cancelLabel ?? t('取消')}
-            </GlassButton>
-            <GlassButton
-              ref={confirmButton}
-              size="sm"
-              variant={confirmVariant}
-              appearance={buttonAppearance}
-              loading={confirmLoading}
-              disabled={confirmDisabled}
-              onClick={onConfirm}
-            >
-              {confirmLabel ?? t('确认')}
-            </GlassButton>
           </footer>
         ) : (
           actions

@@ -8,6 +8,8 @@ const dayAndMinute = {
   minute: '2-digit',
 } as const satisfies Intl.DateTimeFormatOptions
 
+const dateAndMinute = { year: 'numeric', ...dayAndMinute } as const
+
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
@@ -19,12 +21,12 @@ export function formatFileTime(value: string | undefined): string {
 
 /** Year, day and minute. */
 export function formatVersionTime(value: string | undefined): string {
-  return formatDateTime(value) ?? t('时间未知')
+  return formatTime(value, dateAndMinute) ?? t('时间未知')
 }
 
-/** Like `formatVersionTime`; nothing when the text is no time. */
-export function formatDateTime(value: string | undefined): string | undefined {
-  return formatTime(value, { year: 'numeric', ...dayAndMinute })
+/** The same, for tables of properties: a dash when there is no time. */
+export function formatDateTime(value: string | undefined): string {
+  return formatTime(value, dateAndMinute) ?? '—'
 }
 
 /** How long ago something was written. */

@@ -51,7 +51,7 @@ function CacheCard({ store }: { store: SettingsStore }) {
       <div>
         <b>{t('缩略图与索引缓存')}</b>
         <small className="even-figures" role="status">
-          {(cacheMessage && localizeSystemText(cacheMessage)) || size || '\u00a0'}
+          {(cacheMessage && localizeSystemText(cacheMessage.text)) || size || '\u00a0'}
         </small>
       </div>
       <GlassButton size="sm" disabled={isClearing} onClick={() => void clearCache(store)}>

@@ -54,7 +54,7 @@ export function SettingsLayout({ store, onClose, inWindow = false, handle }: Set
           {activeItem && <h2>{t(activeItem.labelKey)}</h2>}
           <i />
           {activeItem && <span className="cut-text">{t(activeItem.subtitleKey)}</span>}
-          <CloseButton appearance="minimal" aria-label={t('关闭偏好设置')} onClick={onClose} />
+          <CloseButton appearance="minimal" aria-label={t('关闭偏好设置')} title="" onClick={onClose} />
         </header>
         <div
           key={activeTab}
@@ -83,7 +83,8 @@ function SettingsTabs({ activeTab, onChange }: { activeTab: SettingsTab; onChang
     ;(tabs?.[next] as HTMLElement | undefined)?.focus()
   }
   return (
-    <div role="tablist" aria-label={t('偏好设置分类')} aria-orientation="vertical">
+    // The empty title keeps off that of the movable surface around it.
+    <div role="tablist" aria-label={t('偏好设置分类')} aria-orientation="vertical" title="">
       {SETTINGS_NAV_ITEMS.map(({ id, labelKey, icon: Icon }, index) => (
         <button
           key={id}

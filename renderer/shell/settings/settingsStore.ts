@@ -14,7 +14,7 @@ export interface SettingsState {
   readonly isClearing: boolean
   /** Bytes of the thumbnail cache; nothing until they are counted. */
   readonly cacheSize: number | null
-  readonly cacheMessage: string | null
+  readonly cacheMessage: { readonly text: string } | null
 }
 
 export type SettingsStore = Store<SettingsState>
@@ -57,7 +57,7 @@ export async function measureCache(store: SettingsStore): Promise<void> {
   try {
     store.setState({ cacheSize: await desktopApi.getThumbnailCacheSize() })
   } catch (error) {
-    store.setState({ cacheMessage: readMessage(error) })
+    store.setState({ cacheMessage: { text: readMessage(error) } })
   }
 }
 
@@ -66,12 +66,14 @@ export async function clearCache(store: SettingsStore): Promise<void> {
   store.setState({ isClearing: true, cacheMessage: null })
   const [clearing] = await Promise.allSettled([desktopApi.clearThumbnailCache(), waitAtLeast(SHORTEST_WORK)])
   if (clearing.status === 'rejected') {
-    store.setState({ isClearing: false, cacheMessage: readMessage(clearing.reason) })
+    store.setState({ isClearing: false, cacheMessage: { text: readMessage(clearing.reason) } })
     return
   }
-  store.setState({ isClearing: false, cacheSize: clearing.value, cacheMessage: '缓存已释放' })
+  const cacheMessage = { text: '缓存已释放' }
+  store.setState({ isClearing: false, cacheSize: clearing.value, cacheMessage })
   await waitAtLeast(CACHE_MESSAGE_DURATION)
-  if (!store.getState().isClearing) store.setState({ cacheMessage: null })
+  // A later clearing has a message of its own.
+  if (store.getState().cacheMessage === cacheMessage) store.setState({ cacheMessage: null })
 }
 
 function waitAtLeast(milliseconds: number): Promise<void> {
