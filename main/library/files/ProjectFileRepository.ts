@@ -10,7 +10,7 @@ import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
 import type { HashedFile, ScannedFile } from './ScannedFile'
 
-/** What scans and imports need to know of an indexed file. */
+/** What a scan needs to know of an indexed file. */
 export interface FileIndexEntry {
   readonly relativePath: string
   readonly size: number
@@ -18,6 +18,8 @@ export interface FileIndexEntry {
   readonly contentHash: string | null
   readonly width: number | null
   readonly height: number | null
+  /** What its asset last held: the same content, unless a scan or a restored version was cut short. */
+  readonly assetContentHash: string | null
 }
 
 /** The index of the supported files in each space's folder. */
@@ -135,7 +137,7 @@ export class ProjectFileRepository {
   }
 }
 
-interface FileRow extends FileIndexEntry {
+interface FileRow extends Omit<FileIndexEntry, 'assetContentHash'> {
   readonly id: string
   readonly projectId: string
   readonly name: string
@@ -166,7 +168,11 @@ function prepareStatements(database: ProjectDatabase) {
       ORDER BY relative_path`),
     listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt, content_hash AS contentHash,
-        width, height
+        width, height, (
+          SELECT source.content_hash FROM asset_sources source
+          WHERE source.project_id = @projectId AND source.relative_path = project_files.relative_path
+            AND source.state = 'present'
+        ) AS assetContentHash
       FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`

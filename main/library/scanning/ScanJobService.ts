@@ -10,13 +10,14 @@ import {
 } from '../../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { getSharedContentStoreRoot } from '../contents/contentBlobs'
-import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
+import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { startWorker } from '../startWorker'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
-import type { KnownFile, KnownFilesPart, ScanThreadData, ScanWorkerMessage } from './scanMessages'
+import type { KnownFilesPart, ScanThreadData, ScanWorkerMessage } from './scanMessages'
 import { advanceSummary, beginSummary } from './scanSummary'
 
-const KNOWN_FILES_PART = 2000
+const KNOWN_FILES_PART = 1000
 /** Longer work on the main thread would be felt in the windows. */
 const APPLY_SLICE_MS = 8
 const RECENT_PATHS = 5
@@ -36,6 +37,8 @@ interface ScanJob extends ScanRequest {
   readonly scanToken: string
   readonly worker: Worker
   readonly messages: MessagePort
+  /** The index as it was read for the worker, as far as it has been read. */
+  readonly knownFiles: Map<string, FileIndexEntry>
   readonly listedPaths: Set<string>
   summary: ScanJobSummary
   isApplying: boolean
@@ -80,7 +83,7 @@ export class ScanJobService {
     if (running) return running.summary
 
     const summary = beginSummary(project.id)
-    const knownFiles = this.#listKnownFiles(project.id, '')
+    const knownFiles = this.#files.listIndex(project.id, '', KNOWN_FILES_PART)
     const { port1: messages, port2: workerMessages } = new MessageChannel()
     const workerData: ScanThreadData = {
       rootPath: project.sourceDirectory,
@@ -95,6 +98,7 @@ export class ScanJobService {
       scanToken: randomUUID(),
       worker,
       messages,
+      knownFiles: new Map(),
       listedPaths: new Set(),
       summary,
       isApplying: false,
@@ -123,27 +127,20 @@ export class ScanJobService {
   }
 
   /** In parts, since reading a large index at once would hold up the windows. */
-  async #sendKnownFiles(job: ScanJob, firstPart: readonly KnownFile[]): Promise<void> {
+  async #sendKnownFiles(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
     try {
       let files = firstPart
       while (this.#isRunning(job)) {
         const last = files.length === KNOWN_FILES_PART ? files.at(-1) : undefined
+        for (const file of files) job.knownFiles.set(file.relativePath, file)
         job.messages.postMessage({ files, isLast: !last } satisfies KnownFilesPart)
         if (!last) return
         await setImmediate()
-        files = this.#listKnownFiles(job.project.id, last.relativePath)
+        files = this.#files.listIndex(job.project.id, last.relativePath, KNOWN_FILES_PART)
       }
     } catch (error) {
       this.#fail(job, readMessage(error))
     }
-  }
-
-  #listKnownFiles(projectId: string, afterPath: string): KnownFile[] {
-    return this.#files.listIndex(projectId, afterPath, KNOWN_FILES_PART).map((file) => {
-      if (file.contentHash) return file
-      const source = this.#assetVersions.getSourceIndex(projectId, file.relativePath)
-      return { ...file, assetContentHash: source?.sourceContentHash }
-    })
   }
 
   /**
@@ -157,7 +154,7 @@ export class ScanJobService {
     while (this.#isRunning(job)) {
       const received = receiveMessageOnPort(job.messages)
       if (!received) break
-      this.#apply(job, received.message)
+      await this.#apply(job, received.message)
       if (performance.now() < sliceEnd) continue
       await setImmediate()
       sliceEnd = performance.now() + APPLY_SLICE_MS
@@ -165,24 +162,28 @@ export class ScanJobService {
     job.isApplying = false
   }
 
-  #apply(job: ScanJob, message: ScanWorkerMessage): void {
+  async #apply(job: ScanJob, message: ScanWorkerMessage): Promise<void> {
     try {
-      this.#record(job, message)
+      if (message.type === 'complete') await this.#finish(job, message)
+      else if (message.type === 'error') this.#fail(job, message.error)
+      else this.#record(job, message)
     } catch (error) {
       this.#fail(job, readMessage(error))
-      return
     }
-    if (message.type === 'error') {
-      this.#fail(job, message.error)
-      return
-    }
-    const pending = this.#pendingReconciles.get(job.project.id)
-    if (message.type === 'complete') {
-      this.#detach(job)
-      this.#pendingReconciles.delete(job.project.id)
-    }
+  }
+
+  async #finish(job: ScanJob, message: ScanWorkerMessage & { type: 'complete' }): Promise<void> {
+    const { id } = job.project
+    this.#files.finishScan(id, job.listedPaths, message.unreadPaths)
+    await setImmediate()
+    if (!this.#isRunning(job)) return
+    this.#assetVersions.reconcileMissingSources(id)
+
+    const pending = this.#pendingReconciles.get(id)
+    this.#pendingReconciles.delete(id)
+    this.#detach(job)
     this.#report(job, message)
-    if (message.type === 'complete' && pending && !pending.receiver.isDestroyed()) this.#startPending(pending)
+    if (pending && !pending.receiver.isDestroyed()) this.#startPending(pending)
   }
 
   #startPending({ project, receiver }: ScanRequest): void {
@@ -194,23 +195,23 @@ export class ScanJobService {
     }
   }
 
-  /** Writes what a message tells into the index and the assets, all of it or nothing. */
+  /** Brings the index and the assets into line with a message, all of it or nothing. */
   #record(job: ScanJob, message: ScanWorkerMessage): void {
-    const { project, scanToken, listedPaths } = job
+    const { project, scanToken, knownFiles, listedPaths } = job
     if (message.type === 'batch') {
-      this.#files.upsertBatch(project.id, scanToken, message.files)
       for (const { relativePath } of message.files) listedPaths.add(relativePath)
+      const changed = message.files.filter((file) => !isSameFile(file, knownFiles.get(file.relativePath)))
+      if (changed.length > 0) this.#files.upsertBatch(project.id, scanToken, changed)
     } else if (message.type === 'thumbnailBatch') {
-      this.#files.writeTogether(() => {
-        const accepted = this.#files.updateContentHashes(project.id, message.files)
-        this.#assetVersions.reconcileHashedFiles(project.id, accepted)
-      })
-    } else if (message.type === 'complete') {
-      this.#files.writeTogether(() => {
-        this.#files.finishScan(project.id, listedPaths, message.unreadPaths)
-        this.#assetVersions.reconcileMissingSources(project.id)
-      })
+      const changed = message.files.filter((file) => !isSettled(file, knownFiles.get(file.relativePath)))
+      if (changed.length > 0) {
+        this.#files.writeTogether(() => {
+          const accepted = this.#files.updateContentHashes(project.id, changed)
+          this.#assetVersions.reconcileHashedFiles(project.id, accepted)
+        })
+      }
     }
+    this.#report(job, message)
   }
 
   #fail(job: ScanJob, error: string): void {
@@ -241,6 +242,21 @@ export class ScanJobService {
     // An error that nobody listens for would end the application.
     job.worker.on('error', () => {})
   }
+}
+
+function isSameFile(file: ScannedFile | HashedFile, known: FileIndexEntry | undefined): boolean {
+  return known?.size === file.size && known.modifiedAt === file.modifiedAt
+}
+
+/** Index and asset already say what was found. Looking each file up once more would take most of a scan's time. */
+function isSettled(file: HashedFile, known: FileIndexEntry | undefined): boolean {
+  return (
+    isSameFile(file, known) &&
+    known?.contentHash === file.contentHash &&
+    known.assetContentHash === file.contentHash &&
+    known.width === (file.width ?? null) &&
+    known.height === (file.height ?? null)
+  )
 }
 
 function sendProgress(

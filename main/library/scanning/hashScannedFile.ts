@@ -6,10 +6,11 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
+import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
-import type { KnownFile, ScanWorkerData } from './scanMessages'
+import type { ScanWorkerData } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
 
 export type ScanFolders = Pick<ScanWorkerData, 'rootPath' | 'thumbnailCacheRoot' | 'contentStoreRoot'>
@@ -27,7 +28,7 @@ export interface HashResult {
 export function hashScannedFile(
   folders: ScanFolders,
   file: ScannedFile,
-  known: KnownFile | undefined,
+  known: FileIndexEntry | undefined,
 ): HashResult | Promise<HashResult> {
   const unchanged = known && reuseHash(file, known)
   if (!unchanged) return hashChangedFile(folders, file, known)
@@ -38,7 +39,10 @@ export function hashScannedFile(
   return restoreThumbnail(folders, unchanged)
 }
 
-function reuseHash({ relativePath, size, modifiedAt }: ScannedFile, known: KnownFile): HashedFile | null {
+function reuseHash(
+  { relativePath, size, modifiedAt }: ScannedFile,
+  known: FileIndexEntry,
+): HashedFile | null {
   const { contentHash, width, height } = known
   if (!contentHash || known.size !== size || known.modifiedAt !== modifiedAt) return null
   return width && height
@@ -63,7 +67,7 @@ async function restoreThumbnail(folders: ScanFolders, file: HashedFile): Promise
 async function hashChangedFile(
   folders: ScanFolders,
   file: ScannedFile,
-  known: KnownFile | undefined,
+  known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
   const path = join(folders.rootPath, file.relativePath)
   try {
@@ -86,7 +90,7 @@ async function hashChangedFile(
 async function confirmHash(
   { rootPath, contentStoreRoot }: ScanFolders,
   { relativePath, name, size, modifiedAt }: ScannedFile,
-  known: KnownFile | undefined,
+  known: FileIndexEntry | undefined,
   content: Pick<HashedFile, 'contentHash' | 'width' | 'height'>,
 ): Promise<HashedFile> {
   const current = readScannedFile(rootPath, relativePath, name)

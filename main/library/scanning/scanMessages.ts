@@ -2,18 +2,16 @@ import type { MessagePort } from 'node:worker_threads'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 
-export interface KnownFile extends FileIndexEntry {
-  /** What its asset last held, for a file whose own hash was dropped by a scan that did not come to its end. */
-  readonly assetContentHash?: string
-}
+/** The space's index as it stood when the scan began, by path. */
+export type KnownFiles = ReadonlyMap<string, FileIndexEntry>
 
 /** What a scan starts with. */
 export interface ScanWorkerData {
   readonly rootPath: string
   readonly thumbnailCacheRoot: string
   readonly contentStoreRoot: string
-  /** The space's index as it stands, by path; needed only once the folder is listed. */
-  readonly knownFiles: ReadonlyMap<string, KnownFile> | Promise<ReadonlyMap<string, KnownFile>>
+  /** Needed only once the folder is listed. */
+  readonly knownFiles: KnownFiles | Promise<KnownFiles>
 }
 
 /** What its thread starts with. The known files follow as messages, in parts. */
@@ -22,7 +20,7 @@ export interface ScanThreadData extends Omit<ScanWorkerData, 'knownFiles'> {
 }
 
 export interface KnownFilesPart {
-  readonly files: readonly KnownFile[]
+  readonly files: readonly FileIndexEntry[]
   readonly isLast: boolean
 }
 

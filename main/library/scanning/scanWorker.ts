@@ -1,5 +1,6 @@
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
-import type { KnownFile, KnownFilesPart, ScanThreadData } from './scanMessages'
+import type { FileIndexEntry } from '../files/ProjectFileRepository'
+import type { KnownFiles, KnownFilesPart, ScanThreadData } from './scanMessages'
 import { scanProject } from './scanProject'
 
 const { messages, ...folders } = workerData as ScanThreadData
@@ -11,8 +12,8 @@ await scanProject({ ...folders, knownFiles: receiveKnownFiles(messages) }, (mess
 })
 messages.close()
 
-function receiveKnownFiles(port: MessagePort): Promise<ReadonlyMap<string, KnownFile>> {
-  const knownFiles = new Map<string, KnownFile>()
+function receiveKnownFiles(port: MessagePort): Promise<KnownFiles> {
+  const knownFiles = new Map<string, FileIndexEntry>()
   return new Promise((resolve) => {
     port.on('message', ({ files, isLast }: KnownFilesPart) => {
       for (const file of files) knownFiles.set(file.relativePath, file)
