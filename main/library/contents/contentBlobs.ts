@@ -55,8 +55,6 @@ export async function ensureContentBlob(
   const temporaryPath = `${blobPath}.${randomUUID()}.tmp`
   try {
     await copyFile(sourcePath, temporaryPath, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
-    // A copy of a read-only file is read-only too.
-    await chmod(temporaryPath, 0o644)
     if ((await hashProjectFile(temporaryPath)) !== contentHash) {
       throw new Error('Source changed while creating content snapshot')
     }
@@ -116,8 +114,12 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
   }
 }
 
-/** The caller may overwrite the original next. A clone can also bring along its original's old time. */
+/**
+ * The caller may overwrite the original next, so the copy must be on the disk. It must also bring neither its
+ * original's rights nor, as a clone does, its old time.
+ */
 async function makeDurable(path: string): Promise<void> {
+  await chmod(path, 0o600)
   const file = await open(path, 'r+')
   try {
     const now = new Date()

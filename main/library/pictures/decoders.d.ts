@@ -27,7 +27,15 @@ declare module 'libraw-wasm/dist/libraw.js' {
 }
 
 declare module 'heic-decode' {
-  export default function decode(options: {
-    buffer: Uint8Array
-  }): Promise<{ width: number; height: number; data: Uint8ClampedArray }>
+  interface HeicPicture {
+    readonly width: number
+    readonly height: number
+    decode(): Promise<{ width: number; height: number; data: Uint8ClampedArray }>
+  }
+
+  const decoder: {
+    /** Reads the headers; the pictures must be disposed of. */
+    all(options: { buffer: Uint8Array }): Promise<HeicPicture[] & { dispose(): void }>
+  }
+  export default decoder
 }

@@ -1,7 +1,8 @@
+import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { convertCameraPicture } from './convertCameraPicture'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
-import { openPicture } from './openPicture'
+import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
 
 export interface ThumbnailSize {
@@ -10,9 +11,8 @@ export interface ThumbnailSize {
   readonly quality: number
 }
 
-/** A picture that must be decoded whole needs up to 4 bytes for each of its pixels. */
-const MAX_WHOLE_PIXELS = 0x3fff ** 2
-const MAX_WHOLE_PIXELS_AT_ONCE = 50_000_000
+/** Pictures decoded whole that are larger than this wait for each other. */
+const LARGE_PICTURE_PIXELS = 50_000_000
 /** Pictures read line by line need little memory, however many pixels they claim, but they take time. */
 const MAX_SECONDS = 60
 
@@ -48,7 +48,8 @@ export async function drawPicture(
 ): Promise<ImageDimensions> {
   const metadata = await openPicture(input).metadata()
   const shown = imageDimensions(metadata)
-  if (!shown) throw new Error('图片尺寸无效或超出支持范围')
+  const wholePixels = countWholePixels(metadata)
+  if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
   const draw = async () => {
     await openPicture(input)
       .autoOrient()
@@ -58,13 +59,17 @@ export async function drawPicture(
       .toFile(webpPath)
     return shown
   }
-  const isDecodedWhole = metadata.isProgressive || ['gif', 'heif', 'webp'].includes(metadata.format)
-  const wholePixels = isDecodedWhole ? shown.width * shown.height : 0
-  if (wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
-  if (wholePixels <= MAX_WHOLE_PIXELS_AT_ONCE) return draw()
+  if (wholePixels <= LARGE_PICTURE_PIXELS) return draw()
   const turn = largePicture.then(draw, draw)
   largePicture = turn
   return turn
+}
+
+/** Pixels that are in memory together. Most pictures are read line by line and need next to none. */
+function countWholePixels({ format, width, height, isProgressive }: Metadata): number {
+  // Its decoder needs four times the memory of the others.
+  if (format === 'heif') return width * height * 4
+  return isProgressive || format === 'gif' || format === 'webp' ? width * height : 0
 }
 
 /** Empty for other pictures. The path decides before the name under which a stored content is known. */

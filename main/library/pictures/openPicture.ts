@@ -5,6 +5,9 @@ sharp.cache(false)
 // Many pictures are worked on at once; more threads for each would only compete.
 sharp.concurrency(1)
 
+/** The most that is decoded at once, at up to 4 bytes for each pixel. */
+export const MAX_WHOLE_PIXELS = 0x3fff ** 2
+
 /** What the image library tells of a picture without decoding it. */
 export interface ImageMetadata {
   readonly format?: string
