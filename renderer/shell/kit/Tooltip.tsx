@@ -2,6 +2,7 @@ import {
   type FocusEvent,
   type PointerEvent,
   type ReactNode,
+  type SyntheticEvent,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -44,8 +45,9 @@ export function Tooltip({
   const [place, setPlace] = useState<{ left: number; top: number }>()
   const canShow = !disabled && content.trim() !== ''
 
-  const open = () => {
-    if (!canShow) return
+  const open = ({ target }: SyntheticEvent) => {
+    // React also tells of what happens in a menu that the control has opened, far from the control itself.
+    if (!canShow || !anchor.current?.contains(target as Node)) return
     setOpen(true)
     window.dispatchEvent(new CustomEvent(TOOLTIP_OPEN_EVENT, { detail: anchor.current }))
   }
@@ -117,12 +119,12 @@ export function Tooltip({
     <span
       ref={anchor}
       className="tooltip-anchor"
-      onPointerEnter={(event: PointerEvent) => event.pointerType !== 'touch' && open()}
+      onPointerEnter={(event: PointerEvent) => event.pointerType !== 'touch' && open(event)}
       onMouseEnter={open}
       onPointerLeave={close}
       onMouseLeave={close}
       onPointerDownCapture={close}
-      onFocus={(event: FocusEvent) => openOnFocus && event.target.matches(':focus-visible') && open()}
+      onFocus={(event: FocusEvent) => openOnFocus && event.target.matches(':focus-visible') && open(event)}
       onBlur={close}
     >
       {children}

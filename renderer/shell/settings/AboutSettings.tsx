@@ -1,4 +1,3 @@
-import type { AppUpdateState } from '../../../contracts/application/updateRecords'
 import type { MessageKey } from '../../../contracts/language/english'
 import { logoUrl } from '../kit/brandPictures'
 import { GlassButton } from '../kit/GlassButton'
@@ -92,7 +91,11 @@ function ReleaseCard({ store, release }: { store: SettingsStore; release: Change
           aria-expanded={showsDetails}
           onClick={() => store.setState({ showsDetails: !showsDetails })}
         >
-          {showsDetails ? <ChevronDown size={14} /> : <ChevronRight size={14} />}
+          {showsDetails ? (
+            <ChevronDown size={14} aria-hidden="true" />
+          ) : (
+            <ChevronRight size={14} aria-hidden="true" />
+          )}
           {showsDetails ? t('收起细则') : t('展开更新细则')}
         </button>
       )}
@@ -120,15 +123,11 @@ function TextList({ texts }: { texts: readonly MessageKey[] }) {
 /** Says only what a check has found. */
 function describeUpdate({ update, checkError }: SettingsState): string {
   if (checkError) return localizeSystemText(checkError)
-  return update ? describeUpdateState(update) : `${t('当前版本 v')}${APP_CURRENT_VERSION}`
-}
-
-function describeUpdateState({ status, availableVersion, message }: AppUpdateState): string {
-  switch (status) {
+  switch (update?.status) {
     case 'up-to-date':
       return t('当前已是最新版本')
     case 'available':
-      return availableVersion ? t('发现新版本 v{0}…', availableVersion) : t('发现新版本…')
+      return update.availableVersion ? t('发现新版本 v{0}…', update.availableVersion) : t('发现新版本…')
     case 'checking':
       return t('正在检查更新…')
     case 'downloading':
@@ -136,10 +135,11 @@ function describeUpdateState({ status, availableVersion, message }: AppUpdateSta
     case 'downloaded':
       return t('重启安装更新…')
     case 'disabled':
-      return localizeSystemText(message ?? t('当前版本未配置在线更新'))
+      return update.message ? localizeSystemText(update.message) : t('当前版本未配置在线更新')
     case 'error':
-      return localizeSystemText(message ?? t('更新检查遇到问题'))
+      return update.message ? localizeSystemText(update.message) : t('更新检查遇到问题')
     case 'idle':
+    case undefined:
       return `${t('当前版本 v')}${APP_CURRENT_VERSION}`
   }
 }

@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useEffect } from 'react'
+import type { ComponentProps, KeyboardEvent } from 'react'
 import { CloseButton } from '../kit/CloseButton'
 import { Settings } from '../kit/icons'
 import { joinClasses } from '../kit/joinClasses'
@@ -12,7 +12,7 @@ import { BasicSettings } from './BasicSettings'
 import { EditorSettings } from './EditorSettings'
 import './SettingsLayout.css'
 import { ShortcutSettings } from './ShortcutSettings'
-import { followUpdates, type SettingsStore } from './settingsStore'
+import type { SettingsStore } from './settingsStore'
 import { SETTINGS_NAV_ITEMS, type SettingsTab } from './settingsTabs'
 
 export interface SettingsPanelProps {
@@ -33,7 +33,6 @@ export interface SettingsLayoutProps {
 export function SettingsLayout({ store, onClose, inWindow = false, handle }: SettingsLayoutProps) {
   useAppLanguage()
   const activeTab = useStore(store, (state) => state.activeTab)
-  useEffect(() => followUpdates(store), [store])
 
   const activeItem = SETTINGS_NAV_ITEMS.find(({ id }) => id === activeTab)
   return (

@@ -10,7 +10,7 @@ import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import { SettingsLayout } from './SettingsLayout'
 import './SettingsModal.css'
-import { createSettingsStore } from './settingsStore'
+import { useSettingsStore } from './settingsStore'
 import { normalizeTab } from './settingsTabs'
 
 /** Also the size of the settings' own window, which the main process sets. */
@@ -35,7 +35,7 @@ const CENTER: Point = { x: 0, y: 0 }
  */
 export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsModalProps) {
   useAppLanguage()
-  const [store] = useState(() => createSettingsStore(initialTab))
+  const store = useSettingsStore(initialTab)
   const panel = useRef<HTMLDivElement>(null)
   const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION)
   useBodyWithoutScrolling(mounted)

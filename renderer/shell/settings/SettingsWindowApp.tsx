@@ -1,13 +1,12 @@
-import { useState } from 'react'
 import { desktopApi } from '../desktopApi'
 import { useKeyLayer } from '../kit/keyLayers'
 import { SettingsLayout } from './SettingsLayout'
 import './SettingsWindowApp.css'
-import { createSettingsStore } from './settingsStore'
+import { useSettingsStore } from './settingsStore'
 
 /** The settings in a window of their own. */
 export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
-  const [store] = useState(() => createSettingsStore(initialTab))
+  const store = useSettingsStore(initialTab)
   useKeyLayer(true, {
     last(event) {
       const closes =

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import type { AppUpdateState } from '../../../contracts/application/updateRecords'
 import { desktopApi } from '../desktopApi'
 import { createStore, type Store } from '../store/createStore'
@@ -23,17 +24,29 @@ export type SettingsStore = Store<SettingsState>
 const SHORTEST_WORK = 600
 const CACHE_MESSAGE_DURATION = 3000
 
-export function createSettingsStore(initialTab: string | undefined): SettingsStore {
-  return createStore<SettingsState>({
-    activeTab: normalizeTab(initialTab),
-    isChecking: false,
-    update: null,
-    checkError: null,
-    showsDetails: false,
-    isClearing: false,
-    cacheSize: null,
-    cacheMessage: null,
-  })
+/** The state of one host, for as long as the host lives. */
+export function useSettingsStore(initialTab: string | undefined): SettingsStore {
+  const [store] = useState(() =>
+    createStore<SettingsState>({
+      activeTab: normalizeTab(initialTab),
+      isChecking: false,
+      update: null,
+      checkError: null,
+      showsDetails: false,
+      isClearing: false,
+      cacheSize: null,
+      cacheMessage: null,
+    }),
+  )
+  // A check may go on in the background, and a found update be downloaded from another window.
+  useEffect(
+    () =>
+      desktopApi.onAppUpdateStateChange((update) => {
+        if (store.getState().update) store.setState({ update })
+      }),
+    [store],
+  )
+  return store
 }
 
 export async function checkForUpdates(store: SettingsStore): Promise<void> {
@@ -43,13 +56,6 @@ export async function checkForUpdates(store: SettingsStore): Promise<void> {
   store.setState({
     isChecking: false,
     ...(check.status === 'fulfilled' ? { update: check.value } : { checkError: readMessage(check.reason) }),
-  })
-}
-
-/** A check may go on in the background, and a found update be downloaded from another window. */
-export function followUpdates(store: SettingsStore): () => void {
-  return desktopApi.onAppUpdateStateChange((update) => {
-    if (store.getState().update) store.setState({ update })
   })
 }
 
