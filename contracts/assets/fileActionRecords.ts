@@ -4,19 +4,18 @@ import { countSchema, projectIdSchema } from '../valueRecords'
 import { desktopAssetSchema } from './assetRecords'
 import { isSafeFileName, isSafeProjectPath } from './safePath'
 
+const MAX_PATH_LENGTH = 2000
+
 /** Names a file that exists, so it is never trimmed: " a.png" and "a.png" are two files. */
 export const safeRelativePathSchema = z
   .string()
-  .min(1)
-  .max(2000)
-  .refine((path) => isSafeProjectPath(path, false), '素材路径无效')
+  .refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, false), '素材路径无效')
 
 /** The empty text is the space's own folder. */
 const safeTargetFolderSchema = z
   .string()
   .trim()
-  .max(2000)
-  .refine((path) => isSafeProjectPath(path, true), '目标分组路径无效')
+  .refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, true), '目标分组路径无效')
 
 /** Also what save-as and reveal-in-folder take; they ignore `openWithApp`. */
 export const openSystemPreviewRequestSchema = z.object({
@@ -68,7 +67,10 @@ export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema
 export const renameSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
-  newName: z.string().trim().min(1).max(255).refine(isSafeFileName, '文件名无效'),
+  newName: z
+    .string()
+    .trim()
+    .refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
 })
 export type RenameSourceFileRequest = z.infer<typeof renameSourceFileRequestSchema>
 
