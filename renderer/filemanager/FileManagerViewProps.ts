@@ -1,0 +1,39 @@
+import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
+import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+
+/** All that the view of an open space asks of its host. */
+export interface FileManagerViewProps {
+  /** The open space. */
+  readonly project: LocalProject
+  /** The spaces in the sidebar; the open one alone when absent. */
+  readonly projects?: readonly LocalProject[]
+  /** Files in each of the sidebar's spaces, by the space's identifier. */
+  readonly projectFileCounts?: ReadonlyMap<string, number>
+  /** The space's files. An unchanged list has to be the same list, an unchanged file the same element. */
+  readonly elements: readonly CanvasImageElement[]
+  /** The space's files are being read. */
+  readonly loading: boolean
+  /** Only the first of the space's files have been read so far. */
+  readonly directoryPending?: boolean
+  /** A space that is being opened from the sidebar. */
+  readonly openingProjectId: string | null
+  readonly scanning: boolean
+  /** The space's latest scan. */
+  readonly scanProgress: ScanJobSummary | null
+  /** False keeps the scan's progress out of sight. */
+  readonly scanProgressVisible?: boolean
+  /** What is wrong with the space; empty when nothing is. */
+  readonly error: string
+
+  /** Back to the home screen. */
+  onBack(): void
+  onOpenProject?(projectId: string): void
+  onCreateProject(): void
+  onRemoveProject(projectId: string): void
+  onRevealProjectDirectory(projectId: string): Promise<void>
+  /** Shows a short message, already in the user's language. */
+  onStatus(text: string): void
+  /** Opens a file in the system's application for it. */
+  onOpenSystemPreview?(element: CanvasImageElement): Promise<void>
+}

@@ -1,0 +1,85 @@
+import { createStore } from '../shell/store/createStore'
+import type { FileManagerPreference } from './viewOptions'
+
+export type ToolbarMenu = 'filter' | 'layout' | 'sort'
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** Pixels of the window. */
+export interface Box {
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+}
+
+/** Everything the view of an open space remembers. The functions that change it lie with their subjects. */
+export interface FileManagerState {
+  /** The space that all the rest belongs to; `null` while none is shown. */
+  readonly projectId: string | null
+  readonly preference: FileManagerPreference
+
+  /** Folder to which the view is limited, `null` for the whole space. */
+  readonly scopePath: string | null
+  readonly search: string
+  readonly duplicateOnly: boolean
+  /** Files that the eye buttons of the sidebar have put away. */
+  readonly hiddenElementIds: ReadonlySet<string>
+
+  /** A click chooses files instead of opening them. */
+  readonly selectionMode: boolean
+  readonly selectedElementIds: ReadonlySet<string>
+  /** The box that is being drawn with the pointer. */
+  readonly selectionMarquee: Box | null
+  /** The file that has the keyboard. */
+  readonly focusedElementId: string | null
+  /** The file that was looked up in the sidebar last. */
+  readonly locatedElementId: string | null
+  /** The files that the pointer is over in the sidebar. */
+  readonly hoveredElementIds: ReadonlySet<string>
+
+  readonly openMenu: ToolbarMenu | null
+  readonly contextMenu: (Point & { readonly elementId: string }) | null
+  readonly isSettingsOpen: boolean
+
+  readonly sidebarOpen: boolean
+  readonly sidebarWidth: number
+  readonly sidebarResizing: boolean
+  /** Holds the files in place for a moment when the sidebar opens or closes, so that they can slide after it. */
+  readonly sidebarContentOffset: number
+}
+
+const nothing: ReadonlySet<string> = new Set()
+
+export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
+  projectId: null,
+  preference: {
+    key: 'modified',
+    direction: 'desc',
+    groupKey: 'none',
+    layoutMode: 'equal-height',
+    layoutSize: 'small',
+  },
+  scopePath: null,
+  search: '',
+  duplicateOnly: false,
+  hiddenElementIds: nothing,
+  selectionMode: false,
+  selectedElementIds: nothing,
+  selectionMarquee: null,
+  focusedElementId: null,
+  locatedElementId: null,
+  hoveredElementIds: nothing,
+  openMenu: null,
+  contextMenu: null,
+  isSettingsOpen: false,
+  sidebarOpen: true,
+  sidebarWidth: 240,
+  sidebarResizing: false,
+  sidebarContentOffset: 0,
+}
+
+export const fileManagerStore = createStore(FIRST_FILE_MANAGER_STATE)

@@ -1,0 +1,73 @@
+import type { MessageKey } from '../../contracts/language/english'
+import type {
+  CanvasGroupKey,
+  CanvasImageLayoutMode,
+  CanvasImageLayoutSize,
+  CanvasSortDirection,
+  CanvasSortKey,
+  CanvasSortPreference,
+} from '../canvascore/organize/sortPreference'
+import { t } from '../shell/language/t'
+
+/** How the files of a space are ordered, grouped and laid out. */
+export type FileManagerPreference = Required<CanvasSortPreference>
+
+interface Option<Value> {
+  readonly value: Value
+  readonly label: MessageKey
+}
+
+type DirectionLabels = Readonly<Record<CanvasSortDirection, () => string>>
+
+// Letters are the same in every language.
+const byLetter: DirectionLabels = { asc: () => 'A → Z', desc: () => 'Z → A' }
+const byTime: DirectionLabels = { asc: () => t('旧 → 新'), desc: () => t('新 → 旧') }
+const bySize: DirectionLabels = { asc: () => t('小 → 大'), desc: () => t('大 → 小') }
+
+export const SORT_OPTIONS: readonly (Option<CanvasSortKey> & { readonly directions: DirectionLabels })[] = [
+  { value: 'name', label: '名字', directions: byLetter },
+  { value: 'created', label: '创建时间', directions: byTime },
+  { value: 'modified', label: '修改时间', directions: byTime },
+  { value: 'size', label: '大小', directions: bySize },
+]
+
+export const GROUP_OPTIONS = [
+  { value: 'none', label: '无' },
+  { value: 'size', label: '大小' },
+  { value: 'type', label: '类型' },
+  { value: 'modified', label: '修改时间' },
+] as const satisfies readonly Option<CanvasGroupKey>[]
+
+/** The arrangements that a collection can draw: one that is not in here is in no menu. */
+export const LAYOUT_MODES = [
+  { value: 'equal-height', label: '等高' },
+  { value: 'square', label: '方形' },
+] as const satisfies readonly Option<CanvasImageLayoutMode>[]
+
+export const LAYOUT_SIZES = [
+  { value: 'small', label: '小' },
+  { value: 'medium', label: '中' },
+  { value: 'large', label: '大' },
+] as const satisfies readonly Option<CanvasImageLayoutSize>[]
+
+/** Narrowest card of each thumbnail size, in pixels. */
+export const FILE_MANAGER_GRID_MIN_WIDTH: Readonly<Record<CanvasImageLayoutSize, number>> = {
+  small: 160,
+  medium: 260,
+  large: 360,
+}
+
+/** A sort choice in words: "修改时间 · 新 → 旧". */
+export function getSortPreferenceLabel(key: CanvasSortKey, direction: CanvasSortDirection): string {
+  const option = SORT_OPTIONS.find(({ value }) => value === key)
+  return option ? `${t(option.label)} · ${option.directions[direction]()}` : t('排序')
+}
+
+/** The stop of the size slider that is nearest to a free position on it. */
+export function getNearestLayoutSizeIndex(position: number): number {
+  return Math.min(LAYOUT_SIZES.length - 1, Math.max(0, Math.round(position)))
+}
+
+export function formatFileManagerCountBadge(count: number): string {
+  return count > 99 ? '99+' : String(Math.max(0, count))
+}
