@@ -1,0 +1,74 @@
+export type NavigationDirection = 'left' | 'right' | 'up' | 'down'
+
+type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
+
+const directions = ['left', 'right', 'up', 'down'] as const
+
+/** The direction of an arrow key, by its name or its place on the keyboard. */
+export function getFileManagerNavigationDirection(key: string, code: string): NavigationDirection | null {
+  const names = [key.toLowerCase(), code.toLowerCase()]
+  return (
+    directions.find((direction) => names.includes(`arrow${direction}`) || names.includes(direction)) ?? null
+  )
+}
+
+/** The item button that lies next to the current one on screen. */
+export function getDirectionalFileManagerButton(
+  current: HTMLElement,
+  buttons: readonly HTMLElement[],
+  direction: NavigationDirection,
+): HTMLElement | undefined {
+  const places = buttons.map((button) => button.getBoundingClientRect())
+  const next = findNextPlace(places, buttons.indexOf(current), direction)
+  return next === undefined ? undefined : buttons[next]
+}
+
+/**
+ * Sideways: the nearest place beside the current one. Up and down: of the nearest row, the place that lies
+ * straight above or below the current one's middle, or else closest to it.
+ */
+export function findNextPlace(
+  places: readonly Edges[],
+  currentIndex: number,
+  direction: NavigationDirection,
+): number | undefined {
+  const current = places[currentIndex]
+  if (!current) return undefined
+  const isSideways = direction === 'left' || direction === 'right'
+  const beyond = places.flatMap((place, index) => {
+    const gap = measureGap(current, place, direction)
+    const isBeside = rectanglesOverlap(current.top, current.bottom, place.top, place.bottom)
+    // Places touch or overlap by a pixel where edges are rounded.
+    return index !== currentIndex && gap > -2 && isSideways === isBeside ? [{ index, place, gap }] : []
+  })
+  const nearest = beyond.reduce<(typeof beyond)[number] | undefined>(
+    (best, one) => (best && best.gap <= one.gap ? best : one),
+    undefined,
+  )
+  if (!nearest || isSideways) return nearest?.index
+
+  const middle = (current.left + current.right) / 2
+  const distance = ({ left, right }: Edges) => Math.max(left - middle, middle - right, 0)
+  return beyond
+    .filter(({ place }) => rectanglesOverlap(place.top, place.bottom, nearest.place.top, nearest.place.bottom))
+    .reduce((best, one) => (distance(one.place) < distance(best.place) ? one : best)).index
+}
+
+/** Whether two spans of one axis share more than a pixel. */
+export function rectanglesOverlap(startA: number, endA: number, startB: number, endB: number): boolean {
+  return Math.min(endA, endB) - Math.max(startA, startB) > 1
+}
+
+/** Whether two rectangles share some area; touching edges do not count. */
+export function rectanglesIntersect(one: Edges, other: Edges): boolean {
+  return (
+    one.right > other.left && other.right > one.left && one.bottom > other.top && other.bottom > one.top
+  )
+}
+
+function measureGap(from: Edges, to: Edges, direction: NavigationDirection): number {
+  if (direction === 'left') return from.left - to.right
+  if (direction === 'right') return to.left - from.right
+  if (direction === 'up') return from.top - to.bottom
+  return to.top - from.bottom
+}
