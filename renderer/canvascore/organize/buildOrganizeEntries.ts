@@ -78,7 +78,8 @@ export function isFolderPathInScope(folderPath: string, scopePath?: string | nul
   return !scopePath || normalizeFolderPath(folderPath) === normalizeFolderPath(scopePath)
 }
 
-function readOrderedEntries(
+/** All images, sorted. */
+export function readOrderedEntries(
   elements: readonly CanvasElement[],
   key: CanvasSortKey,
   direction: CanvasSortDirection,

@@ -50,7 +50,9 @@ export function findNextPlace(
   const middle = (current.left + current.right) / 2
   const distance = ({ left, right }: Edges) => Math.max(left - middle, middle - right, 0)
   return beyond
-    .filter(({ place }) => rectanglesOverlap(place.top, place.bottom, nearest.place.top, nearest.place.bottom))
+    .filter(({ place }) =>
+      rectanglesOverlap(place.top, place.bottom, nearest.place.top, nearest.place.bottom),
+    )
     .reduce((best, one) => (distance(one.place) < distance(best.place) ? one : best)).index
 }
 
@@ -61,9 +63,7 @@ export function rectanglesOverlap(startA: number, endA: number, startB: number, 
 
 /** Whether two rectangles share some area; touching edges do not count. */
 export function rectanglesIntersect(one: Edges, other: Edges): boolean {
-  return (
-    one.right > other.left && other.right > one.left && one.bottom > other.top && other.bottom > one.top
-  )
+  return one.right > other.left && other.right > one.left && one.bottom > other.top && other.bottom > one.top
 }
 
 function measureGap(from: Edges, to: Edges, direction: NavigationDirection): number {

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { delayToNextDateGrouping } from './dateGroups'
+import { findDuplicateGroups } from './duplicateFiles'
+import { groupFileManagerEntries } from './groupFileManagerEntries'
+import { makeTestEntry } from './makeTestFile'
+
+const ids = (entries: readonly OrganizeEntry[]) => entries.map(({ item }) => item.id)
+const MB = 1024 ** 2
+
+test('types stand in the order of their table, whatever the order of the files', () => {
+  const entries = ['a.m4v', 'b.xyz', 'c.png', 'd.docx', 'e.ktx2', 'f.json', 'g', 'h.glb'].map((path) =>
+    makeTestEntry(path),
+  )
+  expect(groupFileManagerEntries(entries, 'type').map(({ id, entries }) => [id, ids(entries)])).toEqual([
+    ['type:image', ['c.png']],
+    ['type:video', ['a.m4v']],
+    ['type:3d', ['h.glb']],
+    ['type:game-asset', ['e.ktx2']],
+    ['type:document', ['d.docx']],
+    ['type:text', ['f.json']],
+    ['type:other', ['b.xyz', 'g']],
+  ])
+})
+
+test('a size on a border belongs to the larger group', () => {
+  const sizes = [MB, MB - 1, 1024 * MB, undefined]
+  const entries = sizes.map((size) => makeTestEntry(String(size), { size }))
+  expect(groupFileManagerEntries(entries, 'size').map(({ id, label }) => [id, label])).toEqual([
+    ['size:1gb-plus', '1 GB 以上'],
+    ['size:1mb-10mb', '1 MB ~ 10 MB'],
+    ['size:under-1mb', '1 MB 以下'],
+    ['size:unknown', '大小未知'],
+  ])
+})
+
+test('dates are grouped by the local calendar, the newest first', () => {
+  // A Wednesday: its week begins on 30 March, the week before in the month before.
+  const now = new Date(2026, 3, 1, 12)
+  const times = {
+    unknown: undefined,
+    'long ago': new Date(2024, 4, 31, 23, 59),
+    'last month': new Date(2026, 2, 2),
+    'last Monday but one': new Date(2026, 2, 23),
+    Monday: new Date(2026, 2, 30),
+    'one minute before midnight': new Date(2026, 2, 31, 23, 59),
+    tomorrow: new Date(2026, 3, 2),
+  }
+  const entries = Object.entries(times).map(([name, time]) =>
+    makeTestEntry(name, { modifiedAt: time?.toISOString() ?? 'some day', createdAt: 'some day' }),
+  )
+  const groups = groupFileManagerEntries(entries, 'modified', now)
+  expect(groups.map(({ id, label, entries }) => [id, label, ids(entries)])).toEqual([
+    ['modified:today', '今天', ['tomorrow']],
+    ['modified:yesterday', '昨天', ['one minute before midnight']],
+    ['modified:this-week', '本周', ['Monday']],
+    ['modified:last-week', '上周', ['last Monday but one']],
+    ['modified:month:2026-03', '2026年3月', ['last month']],
+    ['modified:month:2024-05', '2024年5月', ['long ago']],
+    ['modified:unknown', '更早', ['unknown']],
+  ])
+})
+
+test.each([
+  [new Date(2026, 3, 1, 23, 59, 59, 500), 1000],
+  [new Date(2026, 3, 1, 12), 12 * 3_600_000 + 50],
+])('at %s the groups move on after %i ms', (now, delay) => {
+  expect(delayToNextDateGrouping(now)).toBe(delay)
+})
+
+test('files count as duplicates by the hash of their contents alone', () => {
+  const [one, other] = ['a'.repeat(64), 'b'.repeat(64)]
+  const entries = [
+    makeTestEntry('1', { contentHash: other }),
+    makeTestEntry('2', { contentHash: one }),
+    makeTestEntry('3'),
+    makeTestEntry('4'),
+    makeTestEntry('5', { contentHash: one }),
+    makeTestEntry('6', { contentHash: one.toUpperCase() }),
+    makeTestEntry('7', { contentHash: other }),
+  ]
+  expect(findDuplicateGroups(entries).map(ids)).toEqual([
+    ['1', '7'],
+    ['2', '5'],
+  ])
+})

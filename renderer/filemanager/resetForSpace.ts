@@ -1,0 +1,20 @@
+import { readSidebarOpen } from '../canvascore/projection/sidebarMemory'
+import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
+import { readPreference, writePreference } from './viewMemory'
+
+/** Begins afresh with a space: all that was chosen, searched or opened in the one before is forgotten. */
+export function resetForSpace(projectId: string): void {
+  const preference = readPreference(projectId)
+  // From now on the board shows the space in the same order.
+  writePreference(projectId, preference)
+  fileManagerStore.setState({
+    ...FIRST_FILE_MANAGER_STATE,
+    projectId,
+    preference,
+    sidebarOpen: readSidebarOpen(),
+  })
+}
+
+export function leaveSpace(): void {
+  fileManagerStore.setState(FIRST_FILE_MANAGER_STATE)
+}

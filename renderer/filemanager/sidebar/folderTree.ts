@@ -1,0 +1,120 @@
+import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { readOrderedEntries } from '../../canvascore/organize/buildOrganizeEntries'
+import { compareCanvasFolderCollections } from '../../canvascore/organize/compareAssets'
+import { UNGROUPED_FOLDER_PATH } from '../../canvascore/organize/organizeEntry'
+import {
+  type CanvasSortDirection,
+  type CanvasSortKey,
+  DEFAULT_CANVAS_SORT_DIRECTION,
+  DEFAULT_CANVAS_SORT_KEY,
+} from '../../canvascore/organize/sortPreference'
+
+export interface FolderTreeNode {
+  /** Path below the space's root, empty for the root itself. */
+  readonly key: string
+  readonly label: string
+  readonly folders: readonly FolderTreeNode[]
+  /** The files directly in this folder. */
+  readonly assets: readonly CanvasImageElement[]
+}
+
+export interface BuiltFolderTree {
+  readonly root: FolderTreeNode
+  /** The files that lie in no folder. */
+  readonly looseAssets: readonly CanvasImageElement[]
+}
+
+interface GrowingNode extends FolderTreeNode {
+  readonly folders: GrowingNode[]
+  readonly assets: CanvasImageElement[]
+}
+
+/** Each tree lives as long as somebody holds its list of elements. */
+const folderTreeCache = new WeakMap<readonly CanvasElement[], Map<string, BuiltFolderTree>>()
+
+/** The space's files in their folders: folders always by name, files by the key given. */
+export function buildFolderTree(
+  elements: readonly CanvasElement[],
+  sortKey: CanvasSortKey = DEFAULT_CANVAS_SORT_KEY,
+  direction: CanvasSortDirection = DEFAULT_CANVAS_SORT_DIRECTION,
+): BuiltFolderTree {
+  const cacheKey = `${sortKey}:${direction}`
+  const cached = folderTreeCache.get(elements)
+  const known = cached?.get(cacheKey)
+  if (known) return known
+
+  const root = createNode('', '')
+  const looseAssets: CanvasImageElement[] = []
+  const nodes = new Map([['', root]])
+  // The files come in order, so each folder receives its own in order too.
+  for (const { item, folderPath } of readOrderedEntries(elements, sortKey, direction)) {
+    if (folderPath === UNGROUPED_FOLDER_PATH) looseAssets.push(item)
+    else growFolder(nodes, folderPath).assets.push(item)
+  }
+  for (const { folders } of nodes.values()) {
+    folders.sort((left, right) => compareFolders(left, right, direction))
+  }
+  const tree = { root, looseAssets }
+  if (cached) cached.set(cacheKey, tree)
+  else folderTreeCache.set(elements, new Map([[cacheKey, tree]]))
+  return tree
+}
+
+/** A long list is searched with every letter typed, so each file's text is put together once. */
+const searchTexts = new WeakMap<CanvasElement, string>()
+
+/** Whether a file's names or path, or a group's title, hold the text. */
+export function matchesQuery(element: CanvasElement, query: string): boolean {
+  let text = searchTexts.get(element)
+  if (text === undefined) {
+    text = readSearchText(element).toLowerCase()
+    searchTexts.set(element, text)
+  }
+  return text.includes(query.trim().toLowerCase())
+}
+
+/** The part of a tree that matches a search; nothing when no file does. */
+export function filterFolderTree(node: FolderTreeNode, query: string): FolderTreeNode | undefined {
+  if (!query.trim()) return node
+  const assets = node.assets.filter((asset) => matchesQuery(asset, query))
+  const folders = node.folders.flatMap((folder) => filterFolderTree(folder, query) ?? [])
+  return assets.length + folders.length > 0 ? { ...node, assets, folders } : undefined
+}
+
+/** A tree first shows two levels open. */
+export function getDefaultExpandedFolderKeys(root: FolderTreeNode): ReadonlySet<string> {
+  return new Set(root.folders.flatMap((folder) => [folder, ...folder.folders]).map(({ key }) => key))
+}
+
+/** The files in a folder and all below it. */
+export function getFolderAssetIds({ assets, folders }: FolderTreeNode): string[] {
+  return [...assets.map(({ id }) => id), ...folders.flatMap(getFolderAssetIds)]
+}
+
+function createNode(key: string, label: string): GrowingNode {
+  return { key, label, folders: [], assets: [] }
+}
+
+/** The node of a folder; it and those above it are made where they are missing. */
+function growFolder(nodes: Map<string, GrowingNode>, path: string): GrowingNode {
+  const known = nodes.get(path)
+  if (known) return known
+  const slash = path.lastIndexOf('/')
+  const node = createNode(path, path.slice(slash + 1))
+  nodes.set(path, node)
+  growFolder(nodes, path.slice(0, Math.max(0, slash))).folders.push(node)
+  return node
+}
+
+function compareFolders(left: FolderTreeNode, right: FolderTreeNode, direction: CanvasSortDirection): number {
+  const [one, other] = [left, right].map(({ key, label }) => ({ path: key, label, assets: [] }))
+  return one && other ? compareCanvasFolderCollections(one, other, 'name', direction) : 0
+}
+
+function readSearchText(element: CanvasElement): string {
+  if (element.kind === 'group') return element.group.title
+  const { title, displayName, originalName, sourceRelativePath, folderPath } = element.asset
+  return [title, element.label, displayName, originalName, sourceRelativePath, folderPath]
+    .filter(Boolean)
+    .join(' ')
+}
