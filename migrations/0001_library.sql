@@ -75,8 +75,7 @@ CREATE TABLE asset_sources (
 ) STRICT;
 CREATE INDEX asset_sources_lookup ON asset_sources (project_id, normalized_path);
 CREATE INDEX asset_sources_page ON asset_sources (project_id, relative_path, id, state);
-CREATE INDEX asset_sources_project_content ON asset_sources (project_id, content_hash);
-CREATE INDEX asset_sources_content ON asset_sources (content_hash);
+CREATE INDEX asset_sources_content ON asset_sources (content_hash, project_id);
 
 CREATE TABLE asset_versions (
   id TEXT PRIMARY KEY,

@@ -180,11 +180,10 @@ test('a file takes the place of one that was thrown away', () => {
   ])
   const page = assets.listPage({ projectId, limit: 10 })
   expect(page).toMatchObject({ assets: [{ id: second?.id, title: 'a.png', sourceRelativePath: 'a.png' }] })
-  expect(assets.listSourceIndex(projectId)).toEqual([assets.getSourceIndex(projectId, 'a.png')])
   expect(assets.getSourceIndex(projectId, 'a.png')?.assetId).toBe(second?.id)
   // Its versions stay, but writing one back would overwrite the other asset's file.
   const lostVersion = first?.versions[0]?.id ?? ''
-  expect(() => assets.getVersionForApply(first?.id ?? '', lostVersion)).toThrow('资产版本不存在')
+  expect(() => assets.getVersionForApply(first?.id ?? '', lostVersion)).toThrow('同一文件夹中已有同名文件')
 
   scan({ 'a.png': 'C' })
   expect(assets.getById(first?.id ?? '')?.versions).toHaveLength(1)

@@ -10,7 +10,13 @@ import { addVersions, listAssetPage } from './listAssetPage'
 import { normalizedPath } from './normalizedPath'
 import { reconcileHashedFiles } from './reconcileHashedFiles'
 import { moveSourcePath, reconcileMissingSources } from './reconcileMissingSources'
-import { applyVersion, rejectVersion, stageManualVersion, updateVersionNote } from './reviewVersion'
+import {
+  applyVersion,
+  getVersionForApply,
+  rejectVersion,
+  stageManualVersion,
+  updateVersionNote,
+} from './reviewVersion'
 import { prepareVersionStatements, type VersionStatements } from './versionStatements'
 
 /** A hashed file on its way to its asset; an import adds where it came from and the user's note. */
@@ -26,7 +32,7 @@ export interface StagedFile {
   readonly note?: string | null
 }
 
-/** A source in short, for comparing many incoming files with it. */
+/** A source in short, for comparing an incoming file with it. */
 export interface SourceIndexEntry {
   readonly sourceRelativePath: string
   readonly assetId: string
@@ -93,13 +99,18 @@ export class AssetVersionRepository {
     return this.#database.transaction(() => listAssetPage(this.#statements, request, this.#isScanning))()
   }
 
-  /** One entry for each path that a source holds. */
-  listSourceIndex(projectId: string): SourceIndexEntry[] {
-    return this.#statements.listSourceIndex.all(projectId)
-  }
-
   getSourceIndex(projectId: string, relativePath: string): SourceIndexEntry | null {
-    return this.#statements.findSourceIndex.get(projectId, normalizedPath(relativePath)) ?? null
+    const source = this.#statements.findSource.get(projectId, normalizedPath(relativePath))
+    const asset = source && this.#statements.findAsset.get(source.assetId)
+    if (!asset) return null
+    return {
+      sourceRelativePath: source.relativePath,
+      assetId: source.assetId,
+      size: source.size,
+      modifiedAt: source.modifiedAt,
+      sourceContentHash: source.contentHash,
+      workingContentHash: asset.workingContentHash,
+    }
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */
@@ -136,9 +147,7 @@ export class AssetVersionRepository {
   }
 
   getVersionForApply(assetId: string, versionId: string): VersionToApply {
-    const version = this.#statements.findVersionToApply.get(assetId, versionId)
-    if (!version) throw new Error('资产版本不存在')
-    return version
+    return getVersionForApply(this.#statements, assetId, versionId)
   }
 
   /** Records that the version's bytes have been written into the source file, and confirms it. */

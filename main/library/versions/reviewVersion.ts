@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { StagedFile, WrittenFile } from './AssetVersionRepository'
+import type { StagedFile, VersionToApply, WrittenFile } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
+import { normalizedPath } from './normalizedPath'
 import type { VersionStatements } from './versionStatements'
 
 /** Adds stored bytes as a version to decide on. The source file and the working version stay as they are. */
@@ -54,6 +55,22 @@ export function rejectVersion(statements: VersionStatements, assetId: string, ve
     confirmedVersionId: null,
     now,
   })
+}
+
+export function getVersionForApply(
+  statements: VersionStatements,
+  assetId: string,
+  versionId: string,
+): VersionToApply {
+  const asset = statements.findAsset.get(assetId)
+  const version = statements.findVersion.get(assetId, versionId)
+  if (!asset || !version) throw new Error('资产版本不存在')
+  const { projectId, sourceRelativePath } = asset
+  // The asset's file may be lost and its path taken since, by a file that must not be overwritten.
+  const holder = statements.findSource.get(projectId, normalizedPath(sourceRelativePath))
+  if (holder?.state === 'present' && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
+  const { contentHash, state, ordinal } = version
+  return { projectId, sourceRelativePath, contentHash, state, ordinal }
 }
 
 /** Confirms a pending version; any other is added once more as the newest. The source file already holds it. */

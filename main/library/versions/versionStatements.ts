@@ -1,7 +1,7 @@
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { ReferencedSource, SourceIndexEntry, VersionToApply } from './AssetVersionRepository'
+import type { ReferencedSource } from './AssetVersionRepository'
 import type { AssetRow, VersionRow } from './buildAssets'
 
 type VersionState = DesktopAssetVersion['state']
@@ -42,10 +42,6 @@ export function prepareVersionStatements(database: ProjectDatabase) {
   const isNotReplaced = `(source.state = 'present' OR NOT EXISTS (
     SELECT 1 FROM asset_sources other WHERE other.project_id = source.project_id
       AND other.normalized_path = source.normalized_path AND other.state = 'present'))`
-  const isFirstAtPath = `(source.state = 'present' OR NOT EXISTS (
-    SELECT 1 FROM asset_sources other WHERE other.project_id = source.project_id
-      AND other.normalized_path = source.normalized_path
-      AND (other.state, other.last_seen_at, other.id) > (source.state, source.last_seen_at, source.id)))`
   const selectAsset = `
     SELECT asset.id, asset.project_id AS projectId, asset.title, asset.status,
       source.relative_path AS sourceRelativePath, asset.working_version_id AS workingVersionId,
@@ -55,12 +51,6 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     SELECT id, asset_id AS assetId, project_id AS projectId, relative_path AS relativePath, size,
       modified_at AS modifiedAt, content_hash AS contentHash, state
     FROM asset_sources`
-  const selectSourceIndex = `
-    SELECT source.relative_path AS sourceRelativePath, source.asset_id AS assetId, source.size,
-      source.modified_at AS modifiedAt, source.content_hash AS sourceContentHash,
-      version.blob_hash AS workingContentHash
-    FROM asset_sources source JOIN assets asset ON asset.id = source.asset_id
-      LEFT JOIN asset_versions version ON version.id = asset.working_version_id`
   const selectVersion = `
     SELECT id, ordinal, state, blob_hash AS contentHash, source_relative_path AS sourceRelativePath
     FROM asset_versions`
@@ -116,12 +106,10 @@ export function prepareVersionStatements(database: ProjectDatabase) {
         confirmed_version_id = coalesce(@confirmedVersionId, confirmed_version_id)
       WHERE id = @assetId`),
 
-    listSourceIndex: database.prepare<[string], SourceIndexEntry>(`
-      ${selectSourceIndex} WHERE source.project_id = ? AND ${isFirstAtPath} AND ${isLive}`),
-    findSourceIndex: database.prepare<[string, string], SourceIndexEntry>(`
-      ${selectSourceIndex} WHERE source.project_id = ? AND source.normalized_path = ? AND ${isFirstAtPath} AND ${isLive}`),
+    /** The present one before a missing one, then the one seen last. */
     findSource: database.prepare<[string, string], SourceRow>(`
-      ${selectSource} source WHERE project_id = ? AND normalized_path = ? AND ${isFirstAtPath}`),
+      ${selectSource} WHERE project_id = ? AND normalized_path = ?
+      ORDER BY state DESC, last_seen_at DESC LIMIT 1`),
     listPresentSources: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ? AND state = 'present'`),
     listUnindexedPaths: database
@@ -175,12 +163,6 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findPending: database.prepare<[string], StoredVersion>(
       `${selectVersion} WHERE asset_id = ? AND state = 'pending'`,
     ),
-    findVersionToApply: database.prepare<[string, string], VersionToApply>(`
-      SELECT asset.project_id AS projectId, source.relative_path AS sourceRelativePath,
-        version.blob_hash AS contentHash, version.state, version.ordinal
-      FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
-        JOIN asset_sources source ON source.asset_id = asset.id
-      WHERE version.asset_id = ? AND version.id = ? AND ${isNotReplaced} AND ${isLive}`),
     insertVersion: database.prepare<
       [
         {
