@@ -36,6 +36,8 @@ export interface FileManagerState {
   readonly selectionMarquee: Box | null
   /** The file that has the keyboard. */
   readonly focusedElementId: string | null
+  /** A file that takes the page's focus as soon as it is drawn. */
+  readonly pendingFocusId: string | null
   /** The file that was looked up in the sidebar last. */
   readonly locatedElementId: string | null
   /** The files that the pointer is over in the sidebar. */
@@ -71,6 +73,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   selectedElementIds: nothing,
   selectionMarquee: null,
   focusedElementId: null,
+  pendingFocusId: null,
   locatedElementId: null,
   hoveredElementIds: nothing,
   openMenu: null,

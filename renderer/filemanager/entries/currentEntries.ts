@@ -1,0 +1,91 @@
+import { startTransition, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { buildFileManagerEntries } from '../../canvascore/organize/buildOrganizeEntries'
+import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
+import type { CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+import { keepDuplicates } from './duplicateFiles'
+
+type Entries = readonly OrganizeEntry[]
+
+interface SortedFiles {
+  readonly elements: readonly CanvasImageElement[]
+  readonly sortKey: CanvasSortKey
+}
+
+/**
+ * The newest files whose order is ready. Sorting a long list would hold up the page, so until it is done the view
+ * shows the list and the order that it had.
+ */
+export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedFiles {
+  const sortKey = useStore(fileManagerStore, ({ preference }) => preference.key)
+  const [ready, setReady] = useState<SortedFiles>({ elements, sortKey })
+  useEffect(() => {
+    const waiting = new AbortController()
+    prepareSortedEntries(elements, sortKey, waiting.signal).then(
+      () => startTransition(() => setReady({ elements, sortKey })),
+      () => {}, // A newer list or order has come.
+    )
+    return () => waiting.abort()
+  }, [elements, sortKey])
+  return ready
+}
+
+/** The files on screen: those of the open folder that are not hidden and pass search and filters, in order. */
+export function useCurrentEntries({ elements, sortKey }: SortedFiles): {
+  readonly currentEntries: Entries
+  /** The same before the duplicates filter. */
+  readonly searchedEntries: Entries
+} {
+  const direction = useStore(fileManagerStore, ({ preference }) => preference.direction)
+  const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
+  const hiddenElementIds = useStore(fileManagerStore, (state) => state.hiddenElementIds)
+  const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
+  // The text in the search field runs ahead while a long list is searched.
+  const search = useDeferredValue(useStore(fileManagerStore, (state) => normalizeSearch(state.search)))
+
+  const sortedEntries = useMemo(
+    () => buildFileManagerEntries(elements, sortKey, direction, scopePath),
+    [elements, sortKey, direction, scopePath],
+  )
+  const searchedEntries = useMemo(
+    () => searchEntries(sortedEntries, hiddenElementIds, search),
+    [sortedEntries, hiddenElementIds, search],
+  )
+  const currentEntries = useMemo(
+    () => (duplicateOnly ? keepDuplicates(searchedEntries) : searchedEntries),
+    [searchedEntries, duplicateOnly],
+  )
+  return { currentEntries, searchedEntries }
+}
+
+export function normalizeSearch(search: string): string {
+  return search.trim().toLocaleLowerCase()
+}
+
+/** Leaves out hidden files and those whose name and path do not hold the text. */
+export function searchEntries(
+  entries: Entries,
+  hiddenElementIds: ReadonlySet<string>,
+  search: string,
+): Entries {
+  if (hiddenElementIds.size === 0 && !search) return entries
+  return entries.filter(
+    (entry) => !hiddenElementIds.has(entry.item.id) && (!search || readSearchText(entry).includes(search)),
+  )
+}
+
+/** A long list is searched with every letter typed, so each file's text is put together once. */
+const searchTexts = new WeakMap<CanvasImageElement, string>()
+
+function readSearchText({ item }: OrganizeEntry): string {
+  let text = searchTexts.get(item)
+  if (text === undefined) {
+    // The line break keeps a search from matching across both.
+    text = `${getCanvasAssetName(item)}\n${item.asset.sourceRelativePath ?? ''}`.toLocaleLowerCase()
+    searchTexts.set(item, text)
+  }
+  return text
+}

@@ -1,0 +1,44 @@
+import { type FileManagerState, fileManagerStore } from '../fileManagerStore'
+import { NO_SELECTION } from '../selection/selection'
+import { normalizeSearch } from './currentEntries'
+
+type Filters = Pick<FileManagerState, 'scopePath' | 'search' | 'duplicateOnly'>
+
+/** Other files come into view, so the choice among the present ones ends. */
+export function changeFilters(change: Partial<Filters>): void {
+  fileManagerStore.setState((state) => {
+    const next = { ...state, ...change }
+    const isSame =
+      next.scopePath === state.scopePath &&
+      next.duplicateOnly === state.duplicateOnly &&
+      normalizeSearch(next.search) === normalizeSearch(state.search)
+    return { ...change, ...(isSame ? undefined : NO_SELECTION) }
+  })
+}
+
+/** Shows all files of the open folder again. */
+export function clearFilters(): void {
+  changeFilters({ search: '', duplicateOnly: false })
+}
+
+export function hasFilters({ search, duplicateOnly }: Pick<Filters, 'search' | 'duplicateOnly'>): boolean {
+  return search.trim() !== '' || duplicateOnly
+}
+
+/** Puts files away, or brings them back, in all that the view shows of them. */
+export function setElementsVisible(elementIds: readonly string[], visible: boolean): void {
+  fileManagerStore.setState((state) => {
+    const changed = new Set(elementIds)
+    const without = (ids: ReadonlySet<string>) => new Set([...ids].filter((id) => !changed.has(id)))
+    if (visible) return { hiddenElementIds: without(state.hiddenElementIds) }
+    const keep = (id: string | null) => (id && changed.has(id) ? null : id)
+    return {
+      hiddenElementIds: new Set([...state.hiddenElementIds, ...elementIds]),
+      selectedElementIds: without(state.selectedElementIds),
+      hoveredElementIds: without(state.hoveredElementIds),
+      locatedElementId: keep(state.locatedElementId),
+      focusedElementId: keep(state.focusedElementId),
+      pendingFocusId: keep(state.pendingFocusId),
+    }
+  })
+}

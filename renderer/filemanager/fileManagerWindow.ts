@@ -1,0 +1,23 @@
+import type { WindowState } from '../../contracts/application/windowRecords'
+import { desktopApi } from '../shell/desktopApi'
+import { fileManagerStore } from './fileManagerStore'
+
+/** Shows the settings in their window, or inside this one when that cannot be opened. */
+export function openSettings(): void {
+  desktopApi.openSettingsWindow().catch(() => fileManagerStore.setState({ isSettingsOpen: true }))
+}
+
+/**
+ * Marks the page while its window is maximised or fills the screen: the system's window buttons are gone then, and
+ * the view takes their place. Answers the function that ends this.
+ */
+export function followWindowState(): () => void {
+  const marks = document.documentElement.dataset
+  const mark = ({ maximized, fullScreen }: WindowState) => {
+    marks.windowMaximized = String(maximized || fullScreen)
+    marks.windowFullscreen = String(fullScreen)
+  }
+  // Without an answer the marks stay as they are until the window changes.
+  desktopApi.getWindowState().then(mark, () => {})
+  return desktopApi.onWindowStateChange(mark)
+}

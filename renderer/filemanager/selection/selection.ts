@@ -1,0 +1,62 @@
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { type FileManagerState, fileManagerStore } from '../fileManagerStore'
+
+/** Lay it over a change after which the chosen files may no longer be in view. */
+export const NO_SELECTION = {
+  selectionMode: false,
+  selectedElementIds: new Set<string>(),
+} as const satisfies Partial<FileManagerState>
+
+export function toggleSelectionMode(): void {
+  fileManagerStore.setState(({ selectionMode }) => ({
+    openMenu: null,
+    ...(selectionMode ? NO_SELECTION : { selectionMode: true }),
+  }))
+}
+
+export function toggleElementSelection(elementId: string): void {
+  fileManagerStore.setState(({ selectedElementIds }) => {
+    const selected = new Set(selectedElementIds)
+    if (!selected.delete(elementId)) selected.add(elementId)
+    return { selectedElementIds: selected }
+  })
+}
+
+/** Chooses all the entries, or none of them when all are chosen. Other files stay as they are. */
+export function toggleSelectAll(entries: readonly OrganizeEntry[]): void {
+  fileManagerStore.setState(({ selectedElementIds }) => {
+    const selected = new Set(selectedElementIds)
+    const areAllSelected = entries.every(({ item }) => selected.has(item.id))
+    for (const { item } of entries) {
+      if (areAllSelected) selected.delete(item.id)
+      else selected.add(item.id)
+    }
+    return { selectedElementIds: selected }
+  })
+}
+
+/** Makes exactly these files the selection. The same files keep the same set, so that nothing is drawn anew. */
+export function selectElements(elementIds: ReadonlySet<string>): void {
+  fileManagerStore.setState(({ selectedElementIds }) =>
+    haveSameIds(selectedElementIds, elementIds) ? {} : { selectedElementIds: elementIds },
+  )
+}
+
+/** Forgets chosen files that are gone. */
+export function pruneSelection(elements: readonly CanvasElement[]): void {
+  const { selectedElementIds } = fileManagerStore.getState()
+  if (selectedElementIds.size === 0) return
+  selectElements(new Set(elements.filter(({ id }) => selectedElementIds.has(id)).map(({ id }) => id)))
+}
+
+export function findSelectedEntries(
+  entries: readonly OrganizeEntry[],
+  selectedElementIds: ReadonlySet<string>,
+): readonly OrganizeEntry[] {
+  return selectedElementIds.size > 0 ? entries.filter(({ item }) => selectedElementIds.has(item.id)) : []
+}
+
+export function haveSameIds(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  return one.size === other.size && [...one].every((id) => other.has(id))
+}
