@@ -1,4 +1,5 @@
-import { link, lstat, mkdir, rename } from 'node:fs/promises'
+import { renameSync } from 'node:fs'
+import { link, lstat, mkdir } from 'node:fs/promises'
 import { basename, dirname, relative, sep } from 'node:path'
 import {
   ensureContentBlob,
@@ -19,8 +20,8 @@ export async function cleanSharedContentStore(
 ): Promise<void> {
   for await (const path of walkFiles(getSharedContentStoreRoot(contentStoreBaseRoot))) {
     const name = basename(path)
-    if (isContentHash(name)) await removeUnusedBlob(cleaning, references, path)
-    else if (isTemporaryFile(name) && (await isAbandoned(path))) await cleaning.removeFile(path)
+    if (isContentHash(name)) removeUnusedBlob(cleaning, references, path)
+    else if (isTemporaryFile(name) && isAbandoned(path)) cleaning.removeFile(path)
   }
 }
 
@@ -28,18 +29,15 @@ export async function cleanSharedContentStore(
  * Removes a blob that nobody holds, unless it was written or wanted within the last hour: the record that needs it
  * may be on its way.
  */
-export async function removeUnusedBlob(
-  cleaning: Cleaning,
-  { isHeld }: ContentReferences,
-  path: string,
-): Promise<void> {
+export function removeUnusedBlob(cleaning: Cleaning, { isHeld }: ContentReferences, path: string): void {
   const hash = basename(path)
-  if (isHeld(hash) || !(await isAbandoned(path)) || !cleaning.shouldContinue()) return
-  // Set aside first. Whoever found the blob there has made it young by now, and whoever comes later stores it anew.
+  if (isHeld(hash) || !isAbandoned(path) || !cleaning.shouldContinue()) return
+  // Set aside first: a scan's thread that found the blob has made it young by now, and one that comes later stores
+  // it anew.
   const asidePath = `${path}.tmp`
-  await rename(path, asidePath)
-  if (isHeld(hash) || !(await isAbandoned(asidePath))) await rename(asidePath, path)
-  else await cleaning.removeFile(asidePath)
+  renameSync(path, asidePath)
+  if (!isAbandoned(asidePath)) renameSync(asidePath, path)
+  else cleaning.removeFile(asidePath)
 }
 
 /**
@@ -57,11 +55,11 @@ export async function cleanWorkFolders(
     const hash = basename(path)
     if (projectId === SHARED_CONTENT_STORE_DIRECTORY) continue
     if (isTemporaryFile(hash)) {
-      if (await isAbandoned(path)) await cleaning.removeFile(path)
+      if (isAbandoned(path)) cleaning.removeFile(path)
     } else if (folder === 'blobs' && isContentHash(hash) && cleaning.shouldContinue()) {
       const isMoved =
         hasSharedStore && references.isHeld(hash) && (await copyToSharedStore(path, contentStoreBaseRoot))
-      if (isMoved || (await isSpare(references, projectId, hash))) await cleaning.removeFile(path)
+      if (isMoved || (await isSpare(references, projectId, hash))) cleaning.removeFile(path)
     }
   }
 }

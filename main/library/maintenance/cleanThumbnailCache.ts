@@ -1,16 +1,18 @@
+import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join, parse, relative, sep } from 'node:path'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
-import { pathExists } from '../contents/installTemporaryFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { fileTimeText } from '../files/ScannedFile'
 import { THUMBNAIL_PROCESSOR_VERSION } from '../pictures/ensureProjectThumbnail'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
-import { Cleaning, forEachFile, isAbandoned, isTemporaryFile, measureFolder, walkFiles } from './Cleaning'
+import { Cleaning, isAbandoned, isTemporaryFile, measureFolder, walkFiles } from './Cleaning'
 import { type ContentReferences, type ContentSource, readContentReferences } from './contentReferences'
 
 const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_PROCESSOR_VERSION}`, EDITOR_IMAGE_DIRECTORY]
+
+const FILES_AT_ONCE = 16
 
 export interface ContentStores {
   readonly database: ProjectDatabase
@@ -28,8 +30,8 @@ export async function cleanThumbnailCache(
     const [top = '', ...rest] = relative(thumbnailCacheRoot, path).split(sep)
     const isOutdated = rest.length > 0 && !ACTIVE_THUMBNAIL_ROOTS.includes(top)
     const hash = readCacheHash(path)
-    const isUnused = isTemporaryFile(parse(path).base) ? await isAbandoned(path) : hash && !isHeld(hash)
-    if (isOutdated || isUnused) await cleaning.removeFile(path)
+    const isUnused = isTemporaryFile(parse(path).base) ? isAbandoned(path) : hash && !isHeld(hash)
+    if (isOutdated || isUnused) cleaning.removeFile(path)
   }
 }
 
@@ -44,11 +46,16 @@ export async function clearThumbnailCache(stores: ContentStores): Promise<number
   const references = readContentReferences(database)
   const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
   const cleaning = new Cleaning()
-  await forEachFile(thumbnailCacheRoot, async (path) => {
+  const removeIfPossible = async (path: string) => {
     const hash = readCacheHash(path)
     if (!hash || isTemporaryFile(parse(path).base)) return
-    if (await canBeMadeAgain(references, storeRoot, hash)) await cleaning.removeFile(path)
-  })
+    if (await canBeMadeAgain(references, storeRoot, hash)) cleaning.removeFile(path)
+  }
+  const removals: Promise<void>[] = []
+  for await (const path of walkFiles(thumbnailCacheRoot)) {
+    if (removals.push(removeIfPossible(path)) === FILES_AT_ONCE) await Promise.all(removals.splice(0))
+  }
+  await Promise.all(removals)
   return measureFolder(thumbnailCacheRoot)
 }
 
@@ -57,7 +64,7 @@ async function canBeMadeAgain(
   storeRoot: string,
   hash: string,
 ): Promise<boolean> {
-  if (!isHeld(hash) || (await pathExists(getContentBlobPath(storeRoot, hash)))) return true
+  if (!isHeld(hash) || existsSync(getContentBlobPath(storeRoot, hash))) return true
   for (const source of listSources(hash)) {
     if (await isUnchanged(source)) return true
   }

@@ -1,7 +1,7 @@
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
-import { pathExists } from '../contents/installTemporaryFile'
 import { getThumbnailFolder } from '../pictures/ensureProjectThumbnail'
 import { Cleaning } from './Cleaning'
 import { removeUnusedBlob } from './cleanContentStore'
@@ -23,7 +23,7 @@ export async function removeUnusedContent(
     if (references.isHeld(hash)) continue
     try {
       const blobPath = getContentBlobPath(storeRoot, hash)
-      if (await pathExists(blobPath)) await removeUnusedBlob(new Cleaning(), references, blobPath)
+      if (existsSync(blobPath)) removeUnusedBlob(new Cleaning(), references, blobPath)
       await rm(getThumbnailFolder(thumbnailCacheRoot, hash), { recursive: true, force: true })
     } catch {
       // The next maintenance tries again.
