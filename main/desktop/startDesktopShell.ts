@@ -152,7 +152,7 @@ class EngineShell implements DesktopShell {
       this.lastFocused = window ?? this.lastFocused
       window?.hearFocus()
     })
-    void ended.then((lastWords) => this.hearEngineEnd(lastWords))
+    void ended.then(() => this.hearEngineEnd())
     await this.lifeCycle.beReady()
   }
 
@@ -199,7 +199,7 @@ class EngineShell implements DesktopShell {
       answer: (sender, channel, value) => this.answer(sender, channel, value),
       admitPage: () => engine.admitPages(),
       closePage: (id) => engine.closePage(id),
-      openLink: (address) => void openLink(address),
+      openLink: (address) => void openLink(address).catch((error: Error) => process.emitWarning(error)),
     })
     this.windows.set(window.id, window)
     window.once('closed', () => {
@@ -275,8 +275,8 @@ class EngineShell implements DesktopShell {
     window?.destroy()
   }
 
-  private hearEngineEnd(lastWords: string): void {
-    if (this.windows.size > 0) this.lifeCycle.fail(`The browser engine has ended. ${lastWords}`)
+  private hearEngineEnd(): void {
+    if (this.windows.size > 0) this.lifeCycle.fail('The browser engine has ended.')
     for (const window of this.windows.values()) window.hearRemoval()
   }
 

@@ -10,6 +10,7 @@ import type { DialogQuestion } from '../../main/desktop/system/dialogs'
 
 const projectFolder = fileURLToPath(new URL('../..', import.meta.url))
 const START_LIMIT_MILLISECONDS = 30_000
+const STOP_LIMIT_MILLISECONDS = 15_000
 
 export interface ApplicationOptions {
   /** The main process to start; without it, the built application. A TypeScript file runs from source. */
@@ -42,6 +43,10 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     writeFileSync(dialogFile, JSON.stringify({ answers, asked: [] }))
   answerDialogs()
 
+  // The one of an earlier run would lead nowhere.
+  const portFile = join(dataFolder, '@briskloom', 'desktop', 'browser', 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
+
   const main = options.main ?? 'dist/main/startMainProcess.js'
   const child = spawn(process.execPath, [...(main.endsWith('.ts') ? ['--import', 'tsx'] : []), main], {
     cwd: projectFolder,
@@ -57,7 +62,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   })
   const ended = once(child, 'exit')
   const consoleErrors: string[] = []
-  const browser = await connect(child, dataFolder)
+  const browser = await connect(child, portFile)
   const [context] = browser.contexts()
   if (!context) throw new Error('The application has no pages.')
   context.on('page', watchPage)
@@ -79,12 +84,15 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     answerDialogs,
     readAskedDialogs: () => JSON.parse(readFileSync(dialogFile, 'utf8')).asked,
     getPage: (view) =>
-      waitFor(`the page of the view ${view ?? 'main'}`, () =>
-        context.pages().find((page) => readView(page) === (view ?? null)),
-      ),
+      waitFor(`the page of the view ${view ?? 'main'}`, () => {
+        if (child.exitCode !== null) throw new Error(`The application ended with ${child.exitCode}.`)
+        return context.pages().find((page) => readView(page) === (view ?? null))
+      }),
     async stop({ keepsData = false } = {}) {
-      if (child.exitCode === null) child.kill('SIGTERM')
+      child.kill('SIGTERM')
+      const limit = setTimeout(() => child.kill('SIGKILL'), STOP_LIMIT_MILLISECONDS)
       await ended
+      clearTimeout(limit)
       await browser.close().catch(() => {})
       if (!keepsData) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 })
       return child.exitCode
@@ -106,8 +114,7 @@ export async function waitFor<Answer>(
   throw new Error(`Waited in vain for ${what}.`)
 }
 
-async function connect(child: ChildProcess, dataFolder: string): Promise<Browser> {
-  const portFile = join(dataFolder, '@briskloom', 'desktop', 'browser', 'DevToolsActivePort')
+async function connect(child: ChildProcess, portFile: string): Promise<Browser> {
   const port = await waitFor('the application to start', () => {
     if (child.exitCode !== null) throw new Error(`The application ended at once with ${child.exitCode}.`)
     return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]

@@ -42,6 +42,7 @@ export class Engine {
       browser,
       fileURLToPath(new URL('controlExtension', import.meta.url)),
     )
+    control.events.on('lost', () => void browser.close())
     const { whole } = browser
     whole.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) return

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Bounds } from '../DesktopShell'
 import { Events } from '../Events'
 import type { BrowserProcess, BrowserSession } from './BrowserProcess'
@@ -18,6 +19,8 @@ interface ControlEvents {
   report: [engineId: number, report: WindowReport]
   focused: [engineId: number]
   removed: [engineId: number]
+  /** The extension has ended: from here on no window can be reached. */
+  lost: []
 }
 
 interface EngineWindowRecord {
@@ -51,11 +54,17 @@ export class WindowControl {
     await whole.send('Target.setDiscoverTargets', { discover: true })
     await whole.send('Extensions.loadUnpacked', { path: extensionFolder })
     const target = { targetId: await workerTarget, flatten: true }
-    const worker = browser.openSession((await whole.send('Target.attachToTarget', target)).sessionId)
+    const { sessionId } = await whole.send('Target.attachToTarget', target)
+    const worker = browser.openSession(sessionId)
     await worker.send('Runtime.addBinding', { name: 'tellMainProcess' })
+    // The worker can be reached before it has run its script.
+    while (!(await run(worker, 'typeof startTelling === "function"'))) await wait(5)
     const workArea = (await run(worker, 'startTelling()')) as Bounds
     const control = new WindowControl(worker, workArea)
     worker.on('Runtime.bindingCalled', ({ payload }) => control.hear(JSON.parse(payload)))
+    whole.on('Target.detachedFromTarget', (detached) => {
+      if (detached.sessionId === sessionId) control.events.emit('lost')
+    })
     return control
   }
 
@@ -75,7 +84,7 @@ export class WindowControl {
     await this.worker.send('Network.clearBrowserCache')
   }
 
-  private hear(told: { event: keyof ControlEvents; window: EngineWindowRecord }): void {
+  private hear(told: { event: 'report' | 'focused' | 'removed'; window: EngineWindowRecord }): void {
     const { id, state, left, top, width, height } = told.window
     if (told.event === 'report') this.events.emit('report', id, { state, x: left, y: top, width, height })
     else this.events.emit(told.event, id)

@@ -163,8 +163,11 @@ function pageFile(path: string, caching: string): AssetFile {
 }
 
 function addFirstScript(page: string, hasIcon: boolean): string {
-  const icon = hasIcon ? `<link rel="icon" href="${ICON_PATH}">` : ''
-  return page.replace('<head>', `<head><script src="${BRIDGE_PATH}"></script>${icon}`)
+  const icon = hasIcon ? ICON_PATH : 'data:,'
+  return page.replace(
+    '<head>',
+    `<head><script src="${BRIDGE_PATH}"></script><link rel="icon" href="${icon}">`,
+  )
 }
 
 async function forward(request: IncomingMessage, response: ServerResponse, address: URL): Promise<void> {

@@ -15,7 +15,8 @@ const REASON_MILLISECONDS = 1000
  * when the page goes elsewhere; only the navigation that is announced just before tells one from the other.
  */
 export function answerCloseQuestions(page: BrowserSession, mainFrame: string, answers: CloseAnswers): void {
-  let navigation = { address: '', time: Number.NEGATIVE_INFINITY }
+  const none = { address: '', time: Number.NEGATIVE_INFINITY }
+  let navigation = none
 
   const remember = ({ frameId, url, disposition }: Navigation) => {
     const staysHere = disposition !== undefined && disposition !== 'currentTab'
@@ -23,11 +24,14 @@ export function answerCloseQuestions(page: BrowserSession, mainFrame: string, an
   }
   page.on('Page.frameRequestedNavigation', remember)
   page.on('Page.frameStartedNavigating', remember)
+  page.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame) navigation = none
+  })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return
     const isLeaving = performance.now() - navigation.time < REASON_MILLISECONDS
     const accept = isLeaving && answers.mayLeave(navigation.address)
-    navigation = { address: '', time: Number.NEGATIVE_INFINITY }
+    navigation = none
     // It fails only when the page is gone, and the question with it.
     void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
     if (!isLeaving) answers.askToClose()
