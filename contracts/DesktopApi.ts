@@ -1,4 +1,4 @@
-import type * as z from 'zod'
+import type * as z from 'zod/mini'
 import type { DesktopAsset } from './assets/assetRecords'
 import type { channels, EventKey, RequestKey } from './channels'
 import type { ProjectFile } from './spaces/fileIndexRecords'
@@ -8,13 +8,13 @@ type Channels = typeof channels
 /** What a page passes: the arguments of the row's own function, else the request's value, else nothing. */
 type Arguments<Row> = Row extends { arguments: (...values: infer Values) => unknown }
   ? Values
-  : Row extends { request: infer Schema extends z.ZodType }
+  : Row extends { request: infer Schema extends z.ZodMiniType }
     ? undefined extends z.input<Schema>
       ? [input?: z.input<Schema>]
       : [input: z.input<Schema>]
     : []
 
-type Reply<Row> = Row extends { reply: infer Schema extends z.ZodType } ? z.output<Schema> : undefined
+type Reply<Row> = Row extends { reply: infer Schema extends z.ZodMiniType } ? z.output<Schema> : undefined
 
 type Operations = {
   readonly [Key in RequestKey as Channels[Key]['operation']]: (
@@ -22,7 +22,7 @@ type Operations = {
   ) => Promise<Reply<Channels[Key]>>
 }
 
-type Listener<Row> = Row extends { payload: infer Schema extends z.ZodType }
+type Listener<Row> = Row extends { payload: infer Schema extends z.ZodMiniType }
   ? (value: z.output<Schema>) => void
   : () => void
 

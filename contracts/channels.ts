@@ -1,4 +1,4 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { appStatusSchema } from './application/applicationRecords'
 import { appUpdateStateSchema } from './application/updateRecords'
 import {
@@ -83,9 +83,9 @@ export interface RequestRow {
   /** Turns the call's arguments into the request's value; without it the first argument is the value. */
   readonly arguments?: (...values: never[]) => unknown
   /** Absent when the request carries no value. */
-  readonly request?: z.ZodType
+  readonly request?: z.ZodMiniType
   /** Absent when the page only learns that the work is done. */
-  readonly reply?: z.ZodType
+  readonly reply?: z.ZodMiniType
   /** The bridge leaves the check to the main process. */
   readonly sentUnchecked?: true
   /** Whoever builds the reply in the main process has checked it already. */
@@ -97,7 +97,7 @@ export interface EventRow {
   /** What pages call with a listener. */
   readonly subscription: string
   /** Absent when the event carries no value. */
-  readonly payload?: z.ZodType
+  readonly payload?: z.ZodMiniType
 }
 
 /** Only `true` switches something on. */
@@ -106,9 +106,10 @@ const truthSchema = z.coerce.boolean<boolean>()
 const toFlag = (on?: boolean) => Boolean(on)
 
 /** A bare identifier deletes the space and keeps its cache. */
-const deleteProjectValueSchema = z.preprocess(
-  (value: z.input<typeof deleteProjectRequestSchema>) =>
+const deleteProjectValueSchema = z.pipe(
+  z.transform((value: z.input<typeof deleteProjectRequestSchema>) =>
     typeof value === 'string' ? { projectId: value } : value,
+  ),
   deleteProjectRequestSchema,
 )
 
@@ -223,7 +224,7 @@ export const channels = {
     name: 'project:load-canvas',
     operation: 'loadProjectCanvas',
     request: projectIdSchema,
-    reply: projectCanvasDocumentSchema.nullable(),
+    reply: z.nullable(projectCanvasDocumentSchema),
   },
   projectListAssetPage: {
     name: 'project:list-asset-page',
@@ -498,14 +499,14 @@ export type EventKey = { [Key in ChannelKey]: Channels[Key] extends EventRow ? K
 
 /** What a handler gets: the checked request. */
 export type RequestValue<Key extends RequestKey> = Channels[Key] extends {
-  request: infer Schema extends z.ZodType
+  request: infer Schema extends z.ZodMiniType
 }
   ? z.output<Schema>
   : undefined
 
 /** What a handler answers. */
 export type ReplyValue<Key extends RequestKey> = Channels[Key] extends {
-  reply: infer Schema extends z.ZodType
+  reply: infer Schema extends z.ZodMiniType
 }
   ? z.input<Schema>
   : // biome-ignore lint/suspicious/noConfusingVoidType: it stands for what a handler returns.
@@ -513,7 +514,7 @@ export type ReplyValue<Key extends RequestKey> = Channels[Key] extends {
 
 /** What the main process sends with an event. */
 export type EventValue<Key extends EventKey> = Channels[Key] extends {
-  payload: infer Schema extends z.ZodType
+  payload: infer Schema extends z.ZodMiniType
 }
   ? z.input<Schema>
   : undefined

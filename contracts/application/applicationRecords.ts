@@ -1,4 +1,4 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 
 export const appStatusSchema = z.object({
   ready: z.boolean(),

@@ -1,4 +1,5 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
+import { real } from '../valueRecords'
 
 export const appUpdateStateSchema = z.object({
   status: z.enum([
@@ -12,13 +13,13 @@ export const appUpdateStateSchema = z.object({
     'error',
   ]),
   currentVersion: z.string(),
-  availableVersion: z.string().nullable(),
-  updateMode: z.literal('automatic').nullable(),
+  availableVersion: z.nullable(z.string()),
+  updateMode: z.nullable(z.literal('automatic')),
   /** Percent of the download. */
-  progress: z.number().min(0).max(100).nullable(),
+  progress: z.nullable(real(0, 100)),
   /** Why an update failed or is disabled, for the user. */
-  message: z.string().nullable(),
-  releaseNotes: z.array(z.string()).nullable().optional(),
-  releaseDate: z.string().nullable().optional(),
+  message: z.nullable(z.string()),
+  releaseNotes: z.nullish(z.array(z.string())),
+  releaseDate: z.nullish(z.string()),
 })
 export type AppUpdateState = z.infer<typeof appUpdateStateSchema>

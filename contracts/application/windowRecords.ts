@@ -1,5 +1,5 @@
-import * as z from 'zod'
-import { projectIdSchema } from '../valueRecords'
+import * as z from 'zod/mini'
+import { integer, projectIdSchema, text, trimmedText } from '../valueRecords'
 
 export const windowStateSchema = z.object({
   maximized: z.boolean(),
@@ -11,8 +11,8 @@ export const nativeCreateSpaceButtonBoundsSchema = z.object({
   visible: z.boolean(),
   x: z.number(),
   y: z.number(),
-  width: z.number().positive().max(1000),
-  height: z.number().positive().max(500),
+  width: z.number().check(z.positive(), z.maximum(1000)),
+  height: z.number().check(z.positive(), z.maximum(500)),
 })
 export type NativeCreateSpaceButtonBounds = z.infer<typeof nativeCreateSpaceButtonBoundsSchema>
 
@@ -22,21 +22,21 @@ export const nativeProjectCardSchema = z.object({
   visible: z.boolean(),
   x: z.number(),
   y: z.number(),
-  width: z.number().positive().max(1000),
-  height: z.number().positive().max(500),
-  title: z.string().max(200),
-  meta: z.string().max(200),
-  time: z.string().max(200),
-  paletteIndex: z.int().min(0).max(1000),
+  width: z.number().check(z.positive(), z.maximum(1000)),
+  height: z.number().check(z.positive(), z.maximum(500)),
+  title: text(0, 200),
+  meta: text(0, 200),
+  time: text(0, 200),
+  paletteIndex: integer(0, 1000),
 })
 export type NativeProjectCard = z.infer<typeof nativeProjectCardSchema>
 
-export const nativeProjectCardsSchema = z.array(nativeProjectCardSchema).max(100)
+export const nativeProjectCardsSchema = z.array(nativeProjectCardSchema).check(z.maxLength(100))
 export type NativeProjectCards = z.infer<typeof nativeProjectCardsSchema>
 
 export const openPreviewWindowRequestSchema = z.object({
   projectId: projectIdSchema,
-  elementId: z.string().trim().min(1).max(255),
+  elementId: trimmedText(1, 255),
 })
 export type OpenPreviewWindowRequest = z.infer<typeof openPreviewWindowRequestSchema>
 
@@ -44,16 +44,16 @@ export const openPreviewWindowResultSchema = z.object({ opened: z.literal(true) 
 export type OpenPreviewWindowResult = z.infer<typeof openPreviewWindowResultSchema>
 
 /** Counts how often a preview window has been reused, so that a late close cannot hit its next picture. */
-export const previewWindowGenerationSchema = z.int().min(0)
+export const previewWindowGenerationSchema = integer(0)
 export type PreviewWindowGeneration = z.infer<typeof previewWindowGenerationSchema>
 
-export const previewWindowOpenEventSchema = openPreviewWindowRequestSchema.extend({
+export const previewWindowOpenEventSchema = z.extend(openPreviewWindowRequestSchema, {
   generation: previewWindowGenerationSchema,
 })
 export type PreviewWindowOpenEvent = z.infer<typeof previewWindowOpenEventSchema>
 
 /** A page that names no tab sends no request at all. */
-export const openSettingsWindowRequestSchema = z.object({ tab: z.string().trim().optional() }).optional()
+export const openSettingsWindowRequestSchema = z.optional(z.object({ tab: z.optional(trimmedText(0)) }))
 export type OpenSettingsWindowRequest = z.infer<typeof openSettingsWindowRequestSchema>
 
 export const openSettingsWindowResultSchema = z.object({ opened: z.literal(true) })

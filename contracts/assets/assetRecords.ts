@@ -1,11 +1,14 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import {
   assetIdSchema,
   contentHashSchema,
   countSchema,
+  integer,
   ordinalSchema,
   projectIdSchema,
+  text,
   timeSchema,
+  trimmedText,
   versionIdSchema,
 } from '../valueRecords'
 
@@ -14,33 +17,33 @@ export const desktopAssetVersionSchema = z.object({
   ordinal: ordinalSchema,
   contentHash: contentHashSchema,
   /** Where the source lay when the version was recorded. */
-  sourceRelativePath: z.string().min(1),
+  sourceRelativePath: text(1),
   /** "import" is a file's first version, "watcher" a change seen by a scan, "manual" one made in the application. */
   origin: z.enum(['import', 'watcher', 'manual']),
   /** "pending" waits for the user's decision. */
   state: z.enum(['pending', 'confirmed', 'rejected']),
-  note: z.string().nullable(),
+  note: z.nullable(z.string()),
   detectedAt: timeSchema,
-  confirmedAt: timeSchema.nullable(),
+  confirmedAt: z.nullable(timeSchema),
 })
 export type DesktopAssetVersion = z.infer<typeof desktopAssetVersionSchema>
 
 export const desktopAssetSchema = z.object({
   id: assetIdSchema,
   projectId: projectIdSchema,
-  title: z.string().min(1),
+  title: text(1),
   /** Only "review" (a version is pending) and "approved" are written today. */
   status: z.enum(['draft', 'review', 'approved', 'archived']),
-  sourceRelativePath: z.string().min(1),
+  sourceRelativePath: text(1),
   workingVersionId: versionIdSchema,
   confirmedVersionId: versionIdSchema,
   /** In rising `ordinal`. */
-  versions: z.array(desktopAssetVersionSchema).min(1),
+  versions: z.array(desktopAssetVersionSchema).check(z.minLength(1)),
 })
 export type DesktopAsset = z.infer<typeof desktopAssetSchema>
 
 export const projectAssetPageCursorSchema = z.object({
-  afterPath: z.string().min(1),
+  afterPath: text(1),
   /** Decides between entries of the same path. */
   afterId: z.uuid(),
   revision: countSchema,
@@ -49,8 +52,8 @@ export type ProjectAssetPageCursor = z.infer<typeof projectAssetPageCursorSchema
 
 export const projectAssetPageRequestSchema = z.object({
   projectId: projectIdSchema,
-  limit: z.int().min(1).max(256).default(128),
-  cursor: projectAssetPageCursorSchema.optional(),
+  limit: z._default(integer(1, 256), 128),
+  cursor: z.optional(projectAssetPageCursorSchema),
 })
 export type ProjectAssetPageRequest = z.infer<typeof projectAssetPageRequestSchema>
 
@@ -60,17 +63,17 @@ export const projectAssetPageResultSchema = z.discriminatedUnion('status', [
   z.object({
     status: z.literal('ok'),
     assets: z.array(desktopAssetSchema),
-    nextCursor: projectAssetPageCursorSchema.nullable(),
+    nextCursor: z.nullable(projectAssetPageCursorSchema),
   }),
 ])
 export type ProjectAssetPageResult = z.infer<typeof projectAssetPageResultSchema>
 
-const versionNoteSchema = z.string().trim().max(500).nullable()
+const versionNoteSchema = z.nullable(trimmedText(0, 500))
 
 export const confirmAssetVersionRequestSchema = z.object({
   assetId: assetIdSchema,
   versionId: versionIdSchema,
-  note: versionNoteSchema.optional(),
+  note: z.optional(versionNoteSchema),
 })
 export type ConfirmAssetVersionRequest = z.infer<typeof confirmAssetVersionRequestSchema>
 

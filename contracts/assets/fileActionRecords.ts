@@ -1,6 +1,6 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { projectFileSchema } from '../spaces/fileIndexRecords'
-import { countSchema, projectIdSchema } from '../valueRecords'
+import { countSchema, projectIdSchema, text, trimmedText } from '../valueRecords'
 import { desktopAssetSchema } from './assetRecords'
 import { isSafeFileName, isSafeProjectPath } from './safePath'
 
@@ -9,20 +9,20 @@ const MAX_PATH_LENGTH = 2000
 /** Names a file that exists, so it is never trimmed: " a.png" and "a.png" are two files. */
 export const safeRelativePathSchema = z
   .string()
-  .refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, false), '素材路径无效')
+  .check(z.refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, false), '素材路径无效'))
 
 /** The empty text is the space's own folder. */
-const safeTargetFolderSchema = z
-  .string()
-  .trim()
-  .refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, true), '目标分组路径无效')
+const safeTargetFolderSchema = z.string().check(
+  z.trim(),
+  z.refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, true), '目标分组路径无效'),
+)
 
 /** Also what save-as and reveal-in-folder take; they ignore `openWithApp`. */
 export const openSystemPreviewRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
   /** Path or name of an application; without it the system's default opens the file. */
-  openWithApp: z.string().trim().min(1).max(255).optional(),
+  openWithApp: z.optional(trimmedText(1, 255)),
 })
 export type OpenSystemPreviewRequest = z.infer<typeof openSystemPreviewRequestSchema>
 
@@ -34,13 +34,13 @@ export type RevealAssetInFolderResult = z.infer<typeof revealAssetInFolderResult
 
 export const saveAssetAsResultSchema = z.object({
   saved: z.boolean(),
-  fileName: z.string().optional(),
+  fileName: z.optional(z.string()),
 })
 export type SaveAssetAsResult = z.infer<typeof saveAssetAsResultSchema>
 
 export const saveAssetsAsRequestSchema = z.object({
   projectId: projectIdSchema,
-  sourceRelativePaths: z.array(safeRelativePathSchema).min(1).max(10_000),
+  sourceRelativePaths: z.array(safeRelativePathSchema).check(z.minLength(1), z.maxLength(10_000)),
 })
 export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 
@@ -60,24 +60,24 @@ export type DeleteSourceFileRequest = z.infer<typeof deleteSourceFileRequestSche
 
 export const deleteSourceFileResultSchema = z.object({
   deleted: z.literal(true),
-  sourceRelativePath: z.string().min(1),
+  sourceRelativePath: text(1),
 })
 export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema>
 
 export const renameSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
-  newName: z
-    .string()
-    .trim()
-    .refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
+  newName: z.string().check(
+    z.trim(),
+    z.refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
+  ),
 })
 export type RenameSourceFileRequest = z.infer<typeof renameSourceFileRequestSchema>
 
 export const renameSourceFileResultSchema = z.object({
   renamed: z.literal(true),
   /** The new path. */
-  sourceRelativePath: z.string().min(1),
+  sourceRelativePath: text(1),
 })
 export type RenameSourceFileResult = z.infer<typeof renameSourceFileResultSchema>
 
@@ -90,14 +90,14 @@ export type MoveProjectAssetRequest = z.infer<typeof moveProjectAssetRequestSche
 
 export const moveProjectAssetResultSchema = z.object({
   file: projectFileSchema,
-  asset: desktopAssetSchema.nullable(),
+  asset: z.nullable(desktopAssetSchema),
 })
 export type MoveProjectAssetResult = z.infer<typeof moveProjectAssetResultSchema>
 
 export const imageAppInfoSchema = z.object({
-  name: z.string().min(1),
+  name: text(1),
   /** A data address, or the empty text when there is no icon. */
-  iconUrl: z.string().default(''),
-  path: z.string().min(1).optional(),
+  iconUrl: z._default(z.string(), ''),
+  path: z.optional(text(1)),
 })
 export type ImageAppInfo = z.infer<typeof imageAppInfoSchema>

@@ -1,52 +1,68 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { projectFileSchema } from '../spaces/fileIndexRecords'
-import { assetIdSchema, countSchema, projectIdSchema, timeSchema } from '../valueRecords'
+import {
+  assetIdSchema,
+  countSchema,
+  integer,
+  projectIdSchema,
+  text,
+  timeSchema,
+  trimmedText,
+} from '../valueRecords'
 import { desktopAssetSchema } from './assetRecords'
 
 export const IMPORT_TRANSFER_FILE_MAX_BYTES = 100 * 1024 * 1024
 export const IMPORT_TRANSFER_REQUEST_MAX_BYTES = 500 * 1024 * 1024
 export const IMPORT_REQUEST_MAX_FILES = 100
 
-const fileIndexSchema = z
-  .int()
-  .min(0)
-  .max(IMPORT_REQUEST_MAX_FILES - 1)
+const fileIndexSchema = integer(0, IMPORT_REQUEST_MAX_FILES - 1)
+
+const fileBytesSchema = z
+  .instanceof(Uint8Array)
+  .check(
+    z.refine(
+      ({ byteLength }) => byteLength > 0 && byteLength <= IMPORT_TRANSFER_FILE_MAX_BYTES,
+      '图片大小必须在 100MB 以内',
+    ),
+  )
 
 export const importAssetFileSchema = z
   .object({
-    name: z.string().trim().min(1).max(255),
+    name: trimmedText(1, 255),
     /** Place inside a dropped folder, as the page tells it; the import makes it safe. */
-    relativePath: z.string().trim().min(1).max(2000).optional(),
-    createdAt: timeSchema.optional(),
-    modifiedAt: timeSchema.optional(),
+    relativePath: z.optional(trimmedText(1, 2000)),
+    createdAt: z.optional(timeSchema),
+    modifiedAt: z.optional(timeSchema),
     /** Where the main process can read the file itself; `data` is then not needed. */
-    sourcePath: z.string().min(1).max(4096).optional(),
-    data: z
-      .instanceof(Uint8Array)
-      .refine(
-        ({ byteLength }) => byteLength > 0 && byteLength <= IMPORT_TRANSFER_FILE_MAX_BYTES,
-        '图片大小必须在 100MB 以内',
-      )
-      .optional(),
+    sourcePath: z.optional(text(1, 4096)),
+    data: z.optional(fileBytesSchema),
   })
-  .refine((file) => file.data !== undefined || file.sourcePath !== undefined, {
-    message: '导入文件缺少本地路径或文件内容',
-    path: ['data'],
-  })
+  .check(
+    z.refine((file) => file.data !== undefined || file.sourcePath !== undefined, {
+      error: '导入文件缺少本地路径或文件内容',
+      path: ['data'],
+    }),
+  )
 export type ImportAssetFile = z.infer<typeof importAssetFileSchema>
 
 export const importFilesSchema = z.object({
-  files: z.array(importAssetFileSchema).min(1).max(IMPORT_REQUEST_MAX_FILES),
+  files: z.array(importAssetFileSchema).check(z.minLength(1), z.maxLength(IMPORT_REQUEST_MAX_FILES)),
 })
 export type ImportFiles = z.infer<typeof importFilesSchema>
 
-export const inspectProjectAssetImportRequestSchema = importFilesSchema
-  .extend({
+const validateImportSize = z.refine<ImportFiles>(
+  ({ files }) =>
+    files.reduce((sum, { data }) => sum + (data?.byteLength ?? 0), 0) <= IMPORT_TRANSFER_REQUEST_MAX_BYTES,
+  { error: '单次导入不能超过 500MB', path: ['files'] },
+)
+
+export const inspectProjectAssetImportRequestSchema = z
+  .extend(importFilesSchema, {
     projectId: projectIdSchema,
     /** One inspection may span several requests: the reply to the first names it. */
-    preflightId: z.uuid().optional(),
+    preflightId: z.optional(z.uuid()),
   })
-  .superRefine(validateImportSize)
+  .check(validateImportSize)
 export type InspectProjectAssetImportRequest = z.infer<typeof inspectProjectAssetImportRequestSchema>
 
 export const importConflictResolutionSchema = z.object({
@@ -54,43 +70,48 @@ export const importConflictResolutionSchema = z.object({
   fileIndex: fileIndexSchema,
   action: z.enum(['use-existing', 'keep-both']),
   /** The taken path as the inspection told it. */
-  relativePath: z.string().min(1).max(2000).optional(),
+  relativePath: z.optional(text(1, 2000)),
 })
 export type ImportConflictResolution = z.infer<typeof importConflictResolutionSchema>
 
-export const importProjectAssetsRequestSchema = importFilesSchema
-  .extend({
+export const importProjectAssetsRequestSchema = z
+  .extend(importFilesSchema, {
     projectId: projectIdSchema,
-    preflightId: z.uuid().optional(),
+    preflightId: z.optional(z.uuid()),
     /** Makes the one file a new version of this asset. */
-    targetAssetId: assetIdSchema.optional(),
-    note: z.string().trim().max(1000).optional(),
+    targetAssetId: z.optional(assetIdSchema),
+    note: z.optional(trimmedText(0, 1000)),
     /** True spares the import from looking for conflicts again. */
-    conflictsInspected: z.boolean().default(false),
-    conflictResolutions: z.array(importConflictResolutionSchema).max(IMPORT_REQUEST_MAX_FILES).default([]),
+    conflictsInspected: z._default(z.boolean(), false),
+    conflictResolutions: z._default(
+      z.array(importConflictResolutionSchema).check(z.maxLength(IMPORT_REQUEST_MAX_FILES)),
+      [],
+    ),
   })
-  .refine((request) => request.targetAssetId === undefined || request.files.length === 1, {
-    message: '每次只能为一个素材添加一个版本',
-    path: ['files'],
-  })
-  .superRefine(validateImportSize)
+  .check(
+    z.refine((request) => request.targetAssetId === undefined || request.files.length === 1, {
+      error: '每次只能为一个素材添加一个版本',
+      path: ['files'],
+    }),
+    validateImportSize,
+  )
 export type ImportProjectAssetsRequest = z.infer<typeof importProjectAssetsRequestSchema>
 
 export const projectAssetImportConflictSchema = z.object({
   fileIndex: fileIndexSchema,
-  name: z.string().min(1),
+  name: text(1),
   /** The path inside the space that is taken. */
-  relativePath: z.string().min(1),
+  relativePath: text(1),
   incomingSize: countSchema,
-  existingSize: countSchema.nullable(),
-  existingModifiedAt: timeSchema.nullable(),
+  existingSize: z.nullable(countSchema),
+  existingModifiedAt: z.nullable(timeSchema),
   sameContent: z.boolean(),
 })
 export type ProjectAssetImportConflict = z.infer<typeof projectAssetImportConflictSchema>
 
 export const projectAssetImportInspectionResultSchema = z.object({
   conflicts: z.array(projectAssetImportConflictSchema),
-  preflightId: z.uuid().optional(),
+  preflightId: z.optional(z.uuid()),
 })
 export type ProjectAssetImportInspectionResult = z.infer<typeof projectAssetImportInspectionResultSchema>
 
@@ -111,10 +132,3 @@ export const projectAssetImportResultSchema = z.object({
   conflicts: z.array(projectAssetImportConflictSchema),
 })
 export type ProjectAssetImportResult = z.infer<typeof projectAssetImportResultSchema>
-
-function validateImportSize({ files }: ImportFiles, context: z.RefinementCtx): void {
-  const bytes = files.reduce((sum, file) => sum + (file.data?.byteLength ?? 0), 0)
-  if (bytes > IMPORT_TRANSFER_REQUEST_MAX_BYTES) {
-    context.addIssue({ code: 'custom', message: '单次导入不能超过 500MB', path: ['files'] })
-  }
-}

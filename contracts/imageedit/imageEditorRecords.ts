@@ -1,13 +1,20 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { desktopAssetSchema } from '../assets/assetRecords'
 import { safeRelativePathSchema } from '../assets/fileActionRecords'
-import { assetIdSchema, contentHashSchema, projectIdSchema, versionIdSchema } from '../valueRecords'
+import {
+  assetIdSchema,
+  contentHashSchema,
+  integer,
+  projectIdSchema,
+  real,
+  versionIdSchema,
+} from '../valueRecords'
 
 const MAX_PIXELS = 300_000
 
-const pixelSizeSchema = z.int().min(1).max(MAX_PIXELS)
-const offsetSchema = z.number().min(0).max(MAX_PIXELS)
-const lengthSchema = z.number().positive().max(MAX_PIXELS)
+const pixelSizeSchema = integer(1, MAX_PIXELS)
+const offsetSchema = real(0, MAX_PIXELS)
+const lengthSchema = z.number().check(z.positive(), z.maximum(MAX_PIXELS))
 
 export const imageEditorOpenWindowRequestSchema = z.object({
   projectId: projectIdSchema,
@@ -42,14 +49,14 @@ export type ImageEditorGetSourceResult = z.infer<typeof imageEditorGetSourceResu
 
 export const imageEditorTransformSchema = z.object({
   /** Degrees. */
-  straighten: z.number().min(-45).max(45),
+  straighten: real(-45, 45),
   /** Perspective. */
-  vertical: z.number().min(-100).max(100),
-  horizontal: z.number().min(-100).max(100),
+  vertical: real(-100, 100),
+  horizontal: real(-100, 100),
   flipHorizontal: z.boolean(),
   flipVertical: z.boolean(),
   /** Degrees clockwise; the editor sends quarter turns. */
-  rotation: z.number().default(0),
+  rotation: z._default(z.number(), 0),
 })
 export type ImageEditorTransform = z.infer<typeof imageEditorTransformSchema>
 
@@ -86,21 +93,21 @@ export const imageEditorFilterPresetSchema = z.enum([
 export type ImageEditorFilterPreset = z.infer<typeof imageEditorFilterPresetSchema>
 
 export const imageEditorFilterPaletteSchema = z.object({
-  x: z.number().min(-1).max(1).default(0),
-  y: z.number().min(-1).max(1).default(0),
+  x: z._default(real(-1, 1), 0),
+  y: z._default(real(-1, 1), 0),
 })
 export type ImageEditorFilterPalette = z.infer<typeof imageEditorFilterPaletteSchema>
 
 export const imageEditorFilterSchema = z.object({
-  preset: imageEditorFilterPresetSchema.default('original'),
+  preset: z._default(imageEditorFilterPresetSchema, 'original'),
   /** Percent. */
-  intensity: z.number().min(0).max(100).default(100),
-  palette: imageEditorFilterPaletteSchema.optional(),
+  intensity: z._default(real(0, 100), 100),
+  palette: z.optional(imageEditorFilterPaletteSchema),
 })
 export type ImageEditorFilter = z.infer<typeof imageEditorFilterSchema>
 
-const twoWaySchema = z.number().min(-100).max(100).default(0)
-const oneWaySchema = z.number().min(0).max(100).default(0)
+const twoWaySchema = z._default(real(-100, 100), 0)
+const oneWaySchema = z._default(real(0, 100), 0)
 
 export const imageEditorAdjustmentsSchema = z.object({
   exposure: twoWaySchema,
@@ -136,11 +143,11 @@ export const imageEditorCropRequestSchema = z.object({
   /** The working version that the edit started from. */
   baseVersionId: versionIdSchema,
   crop: cropRectSchema,
-  transform: imageEditorTransformSchema.optional(),
-  filter: imageEditorFilterSchema.optional(),
-  adjustments: imageEditorAdjustmentsSchema.optional(),
+  transform: z.optional(imageEditorTransformSchema),
+  filter: z.optional(imageEditorFilterSchema),
+  adjustments: z.optional(imageEditorAdjustmentsSchema),
   /** "overwrite" makes a new version of the asset, "new_asset" a new file beside it. */
-  saveMode: z.enum(['overwrite', 'new_asset']).default('overwrite'),
+  saveMode: z._default(z.enum(['overwrite', 'new_asset']), 'overwrite'),
 })
 export type ImageEditorCropRequest = z.infer<typeof imageEditorCropRequestSchema>
 

@@ -1,8 +1,8 @@
-import * as z from 'zod'
-import { projectIdSchema, timeSchema } from '../valueRecords'
+import * as z from 'zod/mini'
+import { projectIdSchema, text, timeSchema } from '../valueRecords'
 
 /** The board as JSON text; only the pages look inside. */
-export const canvasPayloadSchema = z.string().max(50_000_000)
+export const canvasPayloadSchema = text(0, 50_000_000)
 
 export const projectCanvasDocumentSchema = z.object({
   projectId: projectIdSchema,

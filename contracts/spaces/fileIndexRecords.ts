@@ -1,34 +1,34 @@
-import * as z from 'zod'
-import { contentHashSchema, countSchema, projectIdSchema, timeSchema } from '../valueRecords'
+import * as z from 'zod/mini'
+import { contentHashSchema, countSchema, integer, projectIdSchema, text, timeSchema } from '../valueRecords'
 
 export const projectFileSchema = z.object({
   id: z.uuid(),
   projectId: projectIdSchema,
   /** From the space's folder, separated by "/". */
-  relativePath: z.string().min(1),
-  name: z.string().min(1),
+  relativePath: text(1),
+  name: text(1),
   /** Lower case, without the dot. */
   extension: z.string(),
   size: countSchema,
-  createdAt: timeSchema.optional(),
+  createdAt: z.optional(timeSchema),
   modifiedAt: timeSchema,
   /** Null until the file has been hashed. */
-  contentHash: contentHashSchema.nullable(),
-  width: z.int().positive().optional(),
-  height: z.int().positive().optional(),
+  contentHash: z.nullable(contentHashSchema),
+  width: z.optional(integer(1)),
+  height: z.optional(integer(1)),
 })
 export type ProjectFile = z.infer<typeof projectFileSchema>
 
 export const projectFilePageCursorSchema = z.object({
-  afterPath: z.string().min(1),
+  afterPath: text(1),
   revision: countSchema,
 })
 export type ProjectFilePageCursor = z.infer<typeof projectFilePageCursorSchema>
 
 export const projectFilePageRequestSchema = z.object({
   projectId: projectIdSchema,
-  limit: z.int().min(1).max(1000).default(512),
-  cursor: projectFilePageCursorSchema.optional(),
+  limit: z._default(integer(1, 1000), 512),
+  cursor: z.optional(projectFilePageCursorSchema),
 })
 export type ProjectFilePageRequest = z.infer<typeof projectFilePageRequestSchema>
 
@@ -38,7 +38,7 @@ export const projectFilePageResultSchema = z.discriminatedUnion('status', [
   z.object({
     status: z.literal('ok'),
     files: z.array(projectFileSchema),
-    nextCursor: projectFilePageCursorSchema.nullable(),
+    nextCursor: z.nullable(projectFilePageCursorSchema),
   }),
 ])
 export type ProjectFilePageResult = z.infer<typeof projectFilePageResultSchema>
@@ -52,7 +52,7 @@ export type ProjectIndexSummary = z.infer<typeof projectIndexSummarySchema>
 
 export const projectInitialFilesRequestSchema = z.object({
   projectId: projectIdSchema,
-  limit: z.int().min(1).max(256).default(96),
+  limit: z._default(integer(1, 256), 96),
 })
 export type ProjectInitialFilesRequest = z.infer<typeof projectInitialFilesRequestSchema>
 

@@ -1,4 +1,4 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { countSchema, projectIdSchema } from '../valueRecords'
 
 export const scanJobSummarySchema = z.object({
@@ -19,12 +19,12 @@ export const scanJobSummarySchema = z.object({
   thumbnailProcessedCount: countSchema,
   ignoredCount: countSchema,
   failedCount: countSchema,
-  error: z.string().optional(),
+  error: z.optional(z.string()),
 })
 export type ScanJobSummary = z.infer<typeof scanJobSummarySchema>
 
-export const scanProgressEventSchema = scanJobSummarySchema.extend({
+export const scanProgressEventSchema = z.extend(scanJobSummarySchema, {
   /** The last files of the batch that caused the event. */
-  recentPaths: z.array(z.string()).max(5),
+  recentPaths: z.array(z.string()).check(z.maxLength(5)),
 })
 export type ScanProgressEvent = z.infer<typeof scanProgressEventSchema>

@@ -1,5 +1,5 @@
-import * as z from 'zod'
-import { projectIdSchema, timeSchema } from '../valueRecords'
+import * as z from 'zod/mini'
+import { projectIdSchema, text, timeSchema, trimmedText } from '../valueRecords'
 
 export const localProjectSchema = z.object({
   id: projectIdSchema,
@@ -11,34 +11,34 @@ export const localProjectSchema = z.object({
 export type LocalProject = z.infer<typeof localProjectSchema>
 
 export const createProjectRequestSchema = z.object({
-  name: z.string().trim().min(1).max(120),
-  sourceDirectory: z.string().min(1),
+  name: trimmedText(1, 120),
+  sourceDirectory: text(1),
 })
 export type CreateProjectRequest = z.infer<typeof createProjectRequestSchema>
 
 export const directorySelectionSchema = z.object({
   canceled: z.boolean(),
-  path: z.string().optional(),
+  path: z.optional(z.string()),
 })
 export type DirectorySelection = z.infer<typeof directorySelectionSchema>
 
 export const deleteProjectRequestSchema = z.object({
   projectId: projectIdSchema,
   /** False only hides the space: binding the same folder again brings everything back. */
-  purgeCache: z.boolean().default(false),
+  purgeCache: z._default(z.boolean(), false),
 })
 export type DeleteProjectRequest = z.infer<typeof deleteProjectRequestSchema>
 
 export const deleteProjectResultSchema = z.object({
   projectId: projectIdSchema,
   /** True only when every stored file is gone as well. */
-  cachePurged: z.boolean().default(false),
+  cachePurged: z._default(z.boolean(), false),
 })
 export type DeleteProjectResult = z.infer<typeof deleteProjectResultSchema>
 
 export const relinkProjectResultSchema = z.object({
   canceled: z.boolean(),
-  project: localProjectSchema.nullable(),
+  project: z.nullable(localProjectSchema),
 })
 export type RelinkProjectResult = z.infer<typeof relinkProjectResultSchema>
 

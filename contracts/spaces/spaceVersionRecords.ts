@@ -1,19 +1,27 @@
-import * as z from 'zod'
+import * as z from 'zod/mini'
 import { desktopAssetSchema } from '../assets/assetRecords'
-import { countSchema, ordinalSchema, projectIdSchema, timeSchema, versionIdSchema } from '../valueRecords'
+import {
+  countSchema,
+  ordinalSchema,
+  projectIdSchema,
+  text,
+  timeSchema,
+  trimmedText,
+  versionIdSchema,
+} from '../valueRecords'
 import { canvasPayloadSchema, projectCanvasDocumentSchema } from './canvasRecords'
 
 export const projectSpaceVersionSchema = z.object({
   id: versionIdSchema,
   projectId: projectIdSchema,
   ordinal: ordinalSchema,
-  name: z.string().min(1).max(120),
+  name: text(1, 120),
   /** "auto" is the state kept just before a restore, "restore" the one that the restore made. */
   kind: z.enum(['manual', 'auto', 'restore']),
   imageCount: countSchema,
   groupCount: countSchema,
   assetCount: countSchema,
-  restoredFromVersionId: versionIdSchema.nullable(),
+  restoredFromVersionId: z.nullable(versionIdSchema),
   createdAt: timeSchema,
 })
 export type ProjectSpaceVersion = z.infer<typeof projectSpaceVersionSchema>
@@ -21,7 +29,7 @@ export type ProjectSpaceVersion = z.infer<typeof projectSpaceVersionSchema>
 export const createProjectSpaceVersionRequestSchema = z.object({
   projectId: projectIdSchema,
   payload: canvasPayloadSchema,
-  name: z.string().trim().min(1).max(120).optional(),
+  name: z.optional(trimmedText(1, 120)),
 })
 export type CreateProjectSpaceVersionRequest = z.infer<typeof createProjectSpaceVersionRequestSchema>
 

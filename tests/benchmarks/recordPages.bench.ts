@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { config } from 'zod'
+import { config } from 'zod/mini'
 import type { BenchResult } from './BenchResult'
 
 const PAGE_SIZE = 512
@@ -8,17 +8,17 @@ const ROUNDS = 400
 /** A space of 100,000 files is read in some 200 such pages, each checked in the bridge. */
 export async function bench(): Promise<BenchResult[]> {
   const text = JSON.stringify({ status: 'ok', files: makeFiles(), nextCursor: null })
-  const parse = { name: 'JSON.parse of the same page', value: await measure(() => JSON.parse(text)) }
+  const parse = { name: 'JSON.parse of the same page', value: measure(() => JSON.parse(text)) }
   const page = JSON.parse(text)
 
-  // The page checks without generated code.
+  // As in the pages, which forbid generated code; it has to be said before the records are built.
   config({ jitless: true })
   const { checkValue } = await import('../../contracts/checkValue')
   const { projectFilePageResultSchema } = await import('../../contracts/spaces/fileIndexRecords')
   return [
     {
       name: `checking ${PAGE_SIZE} file records in a page`,
-      value: await measure(() => checkValue(projectFilePageResultSchema, page)),
+      value: measure(() => checkValue(projectFilePageResultSchema, page)),
       unit: 'ms',
       yardstick: parse,
     },
@@ -43,7 +43,7 @@ function makeFiles() {
 }
 
 /** The median, in milliseconds. */
-async function measure(run: () => unknown): Promise<number> {
+function measure(run: () => unknown): number {
   const times = Array.from({ length: ROUNDS }, () => {
     const start = performance.now()
     run()
