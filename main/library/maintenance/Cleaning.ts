@@ -15,6 +15,14 @@ export class Cleaning {
 
   constructor(readonly shouldContinue: () => boolean = () => true) {}
 
+  /** As `walkFiles`, until the run is to stop. */
+  async *walk(root: string, list?: ListFolder): AsyncGenerator<string> {
+    for await (const path of walkFiles(root, list)) {
+      if (!this.shouldContinue()) return
+      yield path
+    }
+  }
+
   removeFile(path: string): void {
     const stats = lstatSync(path, { throwIfNoEntry: false })
     if (!stats || !this.shouldContinue()) return

@@ -9,7 +9,7 @@ import {
 } from '../contents/contentBlobs'
 import { hashProjectFile, isContentHash } from '../contents/hashProjectFile'
 import { resolveProjectAssetPath } from '../contents/resolveProjectAssetPath'
-import { type Cleaning, isAbandoned, isTemporaryFile, walkFiles } from './Cleaning'
+import { type Cleaning, isAbandoned, isTemporaryFile } from './Cleaning'
 import type { ContentReferences, ContentVersion } from './contentReferences'
 
 /** Removes stored bytes that no space holds any more. */
@@ -18,7 +18,7 @@ export async function cleanSharedContentStore(
   references: ContentReferences,
   contentStoreBaseRoot: string,
 ): Promise<void> {
-  for await (const path of walkFiles(getSharedContentStoreRoot(contentStoreBaseRoot))) {
+  for await (const path of cleaning.walk(getSharedContentStoreRoot(contentStoreBaseRoot))) {
     const name = basename(path)
     if (isContentHash(name)) removeUnusedBlob(cleaning, references, path)
     else if (isTemporaryFile(name) && isAbandoned(path)) cleaning.removeFile(path)
@@ -50,7 +50,7 @@ export async function cleanWorkFolders(
   contentStoreBaseRoot: string,
   hasSharedStore: boolean,
 ): Promise<void> {
-  for await (const path of walkFiles(contentStoreBaseRoot)) {
+  for await (const path of cleaning.walk(contentStoreBaseRoot)) {
     const [projectId = '', folder] = relative(contentStoreBaseRoot, path).split(sep)
     const hash = basename(path)
     if (projectId === SHARED_CONTENT_STORE_DIRECTORY) continue

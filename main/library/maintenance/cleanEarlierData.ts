@@ -6,7 +6,7 @@ import Database from 'better-sqlite3'
 import type { DesktopLogger } from '../DesktopLogger'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { CAMERA_TEMPORARY_PREFIX } from '../pictures/convertCameraPicture'
-import { type Cleaning, isAbandoned, walkFiles } from './Cleaning'
+import { type Cleaning, isAbandoned } from './Cleaning'
 import { cleanWorkFolders } from './cleanContentStore'
 import { readContentReferences } from './contentReferences'
 
@@ -49,7 +49,7 @@ export async function cleanAbandonedCopies(cleaning: Cleaning, database: Project
     .pluck()
     .all()
   for (const folder of folders) {
-    for await (const path of walkFiles(folder, listUserFolder)) {
+    for await (const path of cleaning.walk(folder, listUserFolder)) {
       if (ABANDONED_COPY.test(basename(path)) && isAbandoned(path)) cleaning.removeFile(path)
     }
   }

@@ -7,7 +7,7 @@ import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { fileTimeText } from '../files/ScannedFile'
 import { THUMBNAIL_PROCESSOR_VERSION } from '../pictures/ensureProjectThumbnail'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
-import { Cleaning, isAbandoned, isTemporaryFile, measureFolder, walkFiles } from './Cleaning'
+import { Cleaning, isAbandoned, isTemporaryFile, measureFolder } from './Cleaning'
 import { type ContentReferences, type ContentSource, readContentReferences } from './contentReferences'
 
 const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_PROCESSOR_VERSION}`, EDITOR_IMAGE_DIRECTORY]
@@ -26,7 +26,7 @@ export async function cleanThumbnailCache(
   { isHeld }: ContentReferences,
   thumbnailCacheRoot: string,
 ): Promise<void> {
-  for await (const path of walkFiles(thumbnailCacheRoot)) {
+  for await (const path of cleaning.walk(thumbnailCacheRoot)) {
     const [top = '', ...rest] = relative(thumbnailCacheRoot, path).split(sep)
     const isOutdated = rest.length > 0 && !ACTIVE_THUMBNAIL_ROOTS.includes(top)
     const hash = readCacheHash(path)
@@ -52,7 +52,7 @@ export async function clearThumbnailCache(stores: ContentStores): Promise<number
     if (await canBeMadeAgain(references, storeRoot, hash)) cleaning.removeFile(path)
   }
   const removals: Promise<void>[] = []
-  for await (const path of walkFiles(thumbnailCacheRoot)) {
+  for await (const path of cleaning.walk(thumbnailCacheRoot)) {
     if (removals.push(removeIfPossible(path)) === FILES_AT_ONCE) await Promise.all(removals.splice(0))
   }
   await Promise.all(removals)

@@ -102,6 +102,15 @@ it('runs once a week, and again after a run that was stopped', async () => {
   writeAged(unused, 'bytes', DAY)
   await runStorageMaintenance({ ...stores, shouldContinue: () => false })
   expect([existsSync(unused), existsSync(markerPath)]).toEqual([true, false])
+
+  // At the end of the application the database goes while a run is under way.
+  let steps = 3
+  const shouldContinue = () => {
+    if (steps-- === 0) library.database.close()
+    return steps >= 0
+  }
+  await runStorageMaintenance({ ...stores, shouldContinue })
+  expect(existsSync(markerPath)).toBe(false)
 })
 
 it('moves bytes of earlier builds into the shared store while they are needed', async () => {

@@ -56,6 +56,8 @@ export async function runStorageMaintenance(
     if (cleaning.shouldContinue()) await writeMarker(markerPath)
     return report(cleanedRoots, runtimeCacheCleared)
   } catch (error) {
+    // Whoever stops a run closes the database next, which ends it here.
+    if (!cleaning.shouldContinue()) return report([], runtimeCacheCleared)
     logger.warn('storage.maintenance.failed', { error })
     throw error
   }
