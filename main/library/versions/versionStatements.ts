@@ -59,9 +59,10 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     readRevision: readIndexRevision(database),
     listAssets: database.prepare<[string], AssetRow>(`
       ${selectAsset} WHERE source.project_id = ? AND ${isLive} ORDER BY source.relative_path, source.id`),
+    // The plus keeps SQLite from searching all of the space's sources for the few that are wanted.
     listAssetsByIds: database.prepare<[{ projectId: string; assetIds: string }], AssetRow>(`
       ${selectAsset} WHERE source.asset_id IN (SELECT value FROM json_each(@assetIds))
-        AND source.project_id = @projectId AND ${isLive} ORDER BY source.relative_path, source.id`),
+        AND +source.project_id = @projectId AND ${isLive} ORDER BY source.relative_path, source.id`),
     listAssetsAfter: database.prepare<
       [{ projectId: string; afterPath: string; afterId: string; limit: number }],
       AssetRow & { readonly sourceId: string }
