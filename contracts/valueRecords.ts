@@ -19,8 +19,8 @@ export const ordinalSchema = integer(1)
 export type ProjectId = z.infer<typeof projectIdSchema>
 
 /** Taken as it comes; lengths count UTF-16 units. */
-export function text(shortest: number, longest = Number.POSITIVE_INFINITY) {
-  return z.string().check(z.minLength(shortest), z.maxLength(longest))
+export function text(shortest: number, longest?: number) {
+  return z.string().check(z.minLength(shortest), ...(longest ? [z.maxLength(longest)] : []))
 }
 
 /** Freed of blanks at both ends before it is measured. */
@@ -28,8 +28,8 @@ export function trimmedText(shortest: number, longest = Number.POSITIVE_INFINITY
   return z.string().check(z.trim(), z.minLength(shortest), z.maxLength(longest))
 }
 
-export function integer(smallest: number, largest = Number.MAX_SAFE_INTEGER) {
-  return z.int().check(z.minimum(smallest), z.maximum(largest))
+export function integer(smallest: number, largest?: number) {
+  return z.int().check(z.minimum(smallest), ...(largest ? [z.maximum(largest)] : []))
 }
 
 export function real(smallest: number, largest: number) {
