@@ -18,6 +18,8 @@ export const ordinalSchema = integer(1)
 
 export type ProjectId = z.infer<typeof projectIdSchema>
 
+// Files are checked by the thousand, so `text` and `integer` leave out the rule that could not fail.
+
 /** Taken as it comes; lengths count UTF-16 units. */
 export function text(shortest: number, longest?: number) {
   return z.string().check(z.minLength(shortest), ...(longest ? [z.maxLength(longest)] : []))
