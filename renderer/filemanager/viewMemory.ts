@@ -3,7 +3,7 @@ import {
   readCanvasSortPreference,
 } from '../canvascore/organize/sortPreference'
 import { writeStoredValue } from '../shell/store/storedValue'
-import { FIRST_FILE_MANAGER_STATE } from './fileManagerStore'
+import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
 import type { FileManagerPreference } from './viewOptions'
 
 /** How a space was shown last. The board shares the record, and may have left parts of it out. */
@@ -13,4 +13,12 @@ export function readPreference(projectId: string): FileManagerPreference {
 
 export function writePreference(projectId: string, preference: FileManagerPreference): void {
   writeStoredValue(canvasSortPreferenceStorageKey(projectId), preference)
+}
+
+/** Shows the files in another way, and remembers it for the space. */
+export function updatePreference(change: Partial<FileManagerPreference>): void {
+  const { projectId, preference } = fileManagerStore.getState()
+  const changed = { ...preference, ...change }
+  fileManagerStore.setState({ preference: changed, openMenu: null })
+  if (projectId) writePreference(projectId, changed)
 }

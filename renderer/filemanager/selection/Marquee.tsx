@@ -1,0 +1,91 @@
+import type { PointerEvent as ReactPointerEvent } from 'react'
+import { useStore } from '../../shell/store/createStore'
+import { type Box, fileManagerStore, type Point } from '../fileManagerStore'
+import { clearFileFocus } from './keyboardFocus'
+import './Marquee.css'
+import { rectanglesIntersect } from './nextItem'
+import { listItems, readItemId, rememberPointer } from './pointerTarget'
+import { selectElements } from './selection'
+
+/** A shorter way with the pointer down is still a click. */
+const START_DISTANCE = 6
+/** The click that ends the drawing comes shortly after the release, if at all. */
+const CLICK_DELAY = 180
+
+/** The box that is being drawn over the files. */
+export function Marquee() {
+  const box = useStore(fileManagerStore, (state) => state.selectionMarquee)
+  return box && <div className="file-manager-marquee" style={box} />
+}
+
+/** A press on the file surface: it may become a box that chooses all it touches. */
+export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
+  if (!press.isPrimary || press.button !== 0 || press.pointerType === 'touch') return
+  const viewport = press.currentTarget
+  rememberPointer(press.nativeEvent)
+  if (readItemId(press.target)) clearFileFocus()
+
+  const start: Point = { x: press.clientX, y: press.clientY }
+  const drawing = new AbortController()
+  const clicks = new AbortController()
+  let isDrawing = false
+
+  const select = (event: PointerEvent) => {
+    event.preventDefault()
+    const box = spanBox(start, { x: event.clientX, y: event.clientY })
+    const chosen = findItemsInBox(viewport, box)
+    selectElements(chosen)
+    fileManagerStore.setState({ selectionMarquee: box, ...(chosen.size > 0 && { selectionMode: true }) })
+  }
+  const move = (event: PointerEvent) => {
+    if (event.pointerId !== press.pointerId) return
+    if (!isDrawing) {
+      if (Math.hypot(event.clientX - start.x, event.clientY - start.y) < START_DISTANCE) return
+      isDrawing = true
+      viewport.addEventListener('click', swallow, { capture: true, once: true, signal: clicks.signal })
+    }
+    select(event)
+  }
+  const end = () => {
+    drawing.abort()
+    fileManagerStore.setState({ selectionMarquee: null })
+  }
+  const release = (event: PointerEvent) => {
+    if (event.pointerId !== press.pointerId) return
+    if (isDrawing) select(event)
+    end()
+    setTimeout(() => clicks.abort(), CLICK_DELAY)
+  }
+  const cancel = () => {
+    end()
+    clicks.abort()
+  }
+  const { signal } = drawing
+  window.addEventListener('pointermove', move, { signal })
+  window.addEventListener('pointerup', release, { signal })
+  window.addEventListener('pointercancel', cancel, { signal })
+  window.addEventListener('blur', cancel, { signal })
+}
+
+function swallow(event: MouseEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function spanBox(start: Point, end: Point): Box {
+  return {
+    left: Math.min(start.x, end.x),
+    top: Math.min(start.y, end.y),
+    width: Math.abs(end.x - start.x),
+    height: Math.abs(end.y - start.y),
+  }
+}
+
+function findItemsInBox(viewport: HTMLElement, { left, top, width, height }: Box): Set<string> {
+  const box = { left, top, right: left + width, bottom: top + height }
+  return new Set(
+    listItems(viewport)
+      .filter((item) => rectanglesIntersect(item.getBoundingClientRect(), box))
+      .map((item) => readItemId(item) as string),
+  )
+}

@@ -1,0 +1,153 @@
+import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+import {
+  getDirectionalFileManagerButton,
+  getFileManagerNavigationDirection,
+  type NavigationDirection,
+} from './nextItem'
+import { findItem, findPointedElementId, listItems, readItemId } from './pointerTarget'
+import { toggleElementSelection, toggleSelectionMode } from './selection'
+
+interface FileSurface {
+  /** The element that the files lie in. */
+  readonly viewport: RefObject<HTMLElement | null>
+  readonly currentEntries: readonly OrganizeEntry[]
+  onOpen(element: CanvasImageElement): void
+}
+
+/** Frames in which a file that is to have the focus may still be drawn. */
+const FOCUS_ATTEMPTS = 8
+
+/** Gives a file the keyboard, and scrolls it into view once it is drawn. */
+export function focusFile(elementId: string): void {
+  fileManagerStore.setState({ focusedElementId: elementId, pendingFocusId: elementId })
+}
+
+export function clearFileFocus(): void {
+  fileManagerStore.setState({ focusedElementId: null, pendingFocusId: null })
+}
+
+/** Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. */
+export function useFileKeys(surface: FileSurface): void {
+  useKeyLayer(true, {
+    first(event) {
+      const { selectionMode } = fileManagerStore.getState()
+      if (event.key === 'Escape' && selectionMode) {
+        event.preventDefault()
+        toggleSelectionMode()
+        return
+      }
+      const viewport = surface.viewport.current
+      if (!viewport || surface.currentEntries.length === 0) return
+      if (event.altKey || event.ctrlKey || event.metaKey || isEditable(event.target)) return
+      const direction = getFileManagerNavigationDirection(event.key, event.code)
+      if (direction) walk(surface, viewport, event, direction)
+      else if (event.key === ' ' && isPageFocused()) chooseOrOpen(surface, viewport, event)
+    },
+  })
+}
+
+/** Focuses the file that waits for it as soon as it is drawn. */
+export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 'onOpen'>): void {
+  const pendingFocusId = useStore(fileManagerStore, (state) => state.pendingFocusId)
+
+  useEffect(() => {
+    const { focusedElementId, pendingFocusId } = fileManagerStore.getState()
+    if (!focusedElementId || focusedElementId === pendingFocusId) return
+    if (!currentEntries.some(({ item }) => item.id === focusedElementId)) clearFileFocus()
+  }, [currentEntries])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other entries may bring the file that was missing.
+  useLayoutEffect(() => {
+    if (!pendingFocusId) return
+    let frame = 0
+    let attempts = 0
+    const focus = () => {
+      attempts += 1
+      const item = viewport.current && findItem(viewport.current, pendingFocusId)
+      if (item) {
+        fileManagerStore.setState({ pendingFocusId: null })
+        item.focus({ preventScroll: true })
+        item.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      } else if (attempts < FOCUS_ATTEMPTS) {
+        frame = requestAnimationFrame(focus)
+      }
+    }
+    focus()
+    return () => cancelAnimationFrame(frame)
+  }, [pendingFocusId, currentEntries, viewport])
+}
+
+function walk(
+  { currentEntries }: FileSurface,
+  viewport: HTMLElement,
+  event: KeyboardEvent,
+  direction: NavigationDirection,
+): void {
+  if (!viewport.contains(event.target as Node) && !isPageFocused()) return
+  const focusedId = fileManagerStore.getState().focusedElementId ?? readKeyboardFocusedId()
+  if (!focusedId) {
+    // The first key only shows where the keyboard is.
+    const startId = findPointedElementId(viewport) ?? currentEntries[0]?.item.id
+    if (!startId) return
+    event.preventDefault()
+    focusFile(startId)
+    return
+  }
+  const current = findItem(viewport, focusedId)
+  if (!current) return
+  event.preventDefault()
+  const button = getDirectionalFileManagerButton(current, listItems(viewport), direction)
+  const nextId = button ? readItemId(button) : findNeighbourId(currentEntries, focusedId, direction)
+  if (nextId) focusFile(nextId)
+}
+
+/** Where nothing lies in the direction, the order of the files leads on: from the end of a row to the next. */
+function findNeighbourId(
+  entries: readonly OrganizeEntry[],
+  elementId: string,
+  direction: NavigationDirection,
+): string | undefined {
+  const index = entries.findIndex(({ item }) => item.id === elementId)
+  const step = direction === 'left' || direction === 'up' ? -1 : 1
+  return index < 0 ? undefined : entries[index + step]?.item.id
+}
+
+/** Space while no item has the page's focus; a focused item answers it itself. */
+function chooseOrOpen(
+  { currentEntries, onOpen }: FileSurface,
+  viewport: HTMLElement,
+  event: KeyboardEvent,
+): void {
+  const { focusedElementId, selectionMode } = fileManagerStore.getState()
+  const elementId = focusedElementId ?? findPointedElementId(viewport) ?? currentEntries[0]?.item.id
+  const entry = currentEntries.find(({ item }) => item.id === elementId)
+  const button = entry && findItem(viewport, entry.item.id)
+  if (!button) return
+  event.preventDefault()
+  button.focus({ preventScroll: true })
+  if (selectionMode) toggleElementSelection(entry.item.id)
+  else onOpen(entry.item)
+}
+
+/** An item that the Tab key has reached, and not one that was clicked. */
+function readKeyboardFocusedId(): string | null {
+  const focused = document.activeElement
+  return focused?.matches(':focus-visible') ? readItemId(focused) : null
+}
+
+function isPageFocused(): boolean {
+  const focused = document.activeElement
+  return !focused || focused === document.body || focused === document.documentElement
+}
+
+function isEditable(target: EventTarget | null): boolean {
+  return (
+    target instanceof HTMLElement &&
+    (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName))
+  )
+}

@@ -1,0 +1,32 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import {
+  getCanvasFolderPath,
+  type OrganizeEntry,
+  UNGROUPED_FOLDER_PATH,
+} from '../../canvascore/organize/organizeEntry'
+import { t } from '../../shell/language/t'
+import { changeFilters } from '../entries/filters'
+import { fileManagerStore } from '../fileManagerStore'
+import { focusFile } from './keyboardFocus'
+
+/** Shows a file that was chosen in the sidebar: opens its folder and drops the filters when they keep it away. */
+export function locateElement(
+  element: CanvasImageElement,
+  currentEntries: readonly OrganizeEntry[],
+  onStatus: (text: string) => void,
+): void {
+  fileManagerStore.setState({ locatedElementId: element.id })
+  if (fileManagerStore.getState().hiddenElementIds.has(element.id)) {
+    onStatus(t('该文件已隐藏，请先显示后定位'))
+    return
+  }
+  if (!currentEntries.some(({ item }) => item.id === element.id)) {
+    const folderPath = getCanvasFolderPath(element)
+    changeFilters({
+      scopePath: folderPath === UNGROUPED_FOLDER_PATH ? null : folderPath,
+      search: '',
+      duplicateOnly: false,
+    })
+  }
+  focusFile(element.id)
+}

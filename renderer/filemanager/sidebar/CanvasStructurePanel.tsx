@@ -1,0 +1,192 @@
+import { ScrollArea } from 'radix-ui'
+import { memo, useMemo, useRef } from 'react'
+import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import { Search, X } from '../../shell/kit/icons'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import './CanvasStructurePanel.css'
+import { CanvasTreeContents } from './CanvasTreeContents'
+import { buildFolderTree, type FolderTreeNode, filterFolderTree, matchesQuery } from './folderTree'
+import { type ListedSpace, SpaceList } from './SpaceList'
+import type { TreeActions } from './TreeRows'
+import { useStableCallback } from './useStableCallback'
+
+export interface CanvasStructurePanelProps extends TreeActions {
+  /** The active space's files and groups. The tree is built once for each list. */
+  readonly elements: readonly CanvasElement[]
+  /** Relations, counted beside the files that they join. */
+  readonly edges?: readonly CanvasEdge[]
+  readonly spaces: readonly ListedSpace[]
+  readonly activeSpaceId: string | null
+  readonly openingSpaceId?: string | null
+  readonly hiddenElementIds: ReadonlySet<string>
+  readonly selectedId: string | null
+  readonly activeFolderPath?: string | null
+  readonly sortKey?: CanvasSortKey
+  readonly sortDirection?: CanvasSortDirection
+  readonly query: string
+  onQueryChange(query: string): void
+  /** The space is being read, and has nothing to show yet. */
+  readonly loading?: boolean
+  /** The space has some files and is still being read. */
+  readonly loadingMore?: boolean
+  /** Not even the first files are there. */
+  readonly directoryPending?: boolean
+  onOpenRoot(): void
+  onOpenSpace(spaceId: string): void
+  onRevealSpace?(spaceId: string): void
+  onRemoveSpace?(spaceId: string): void
+}
+
+const noEdges: readonly CanvasEdge[] = []
+const emptyRoot: FolderTreeNode = { key: '', label: '', folders: [], assets: [] }
+
+/** Search, spaces, and the open space's files in their folders. */
+export const CanvasStructurePanel = memo(function CanvasStructurePanel({
+  elements,
+  edges = noEdges,
+  spaces,
+  activeSpaceId,
+  openingSpaceId = null,
+  hiddenElementIds,
+  selectedId,
+  activeFolderPath = null,
+  sortKey,
+  sortDirection,
+  query,
+  onQueryChange,
+  loading = false,
+  loadingMore = false,
+  directoryPending = false,
+  onOpenRoot,
+  onOpenSpace,
+  onRevealSpace,
+  onRemoveSpace,
+  ...host
+}: CanvasStructurePanelProps) {
+  useAppLanguage()
+  const viewport = useRef<HTMLDivElement>(null)
+  const actions = useTreeActions(host)
+  const found = useMemo(() => {
+    const { root, looseAssets } = buildFolderTree(elements, sortKey, sortDirection)
+    const groups = elements.filter((element) => element.kind === 'group')
+    if (!query.trim()) return { root, looseAssets, groups }
+    return {
+      root: filterFolderTree(root, query) ?? emptyRoot,
+      looseAssets: looseAssets.filter((asset) => matchesQuery(asset, query)),
+      groups: groups.filter((group) => matchesQuery(group, query)),
+    }
+  }, [elements, sortKey, sortDirection, query])
+  const connectionCounts = useMemo(() => countConnections(edges), [edges])
+
+  const renderTree = () => {
+    if (elements.length === 0 && directoryPending) return <CanvasTreeSkeleton />
+    if (elements.length === 0 && loading) {
+      return (
+        <p className="canvas-tree-note" role="status">
+          {t('正在读取文件…')}
+        </p>
+      )
+    }
+    return (
+      <CanvasTreeContents
+        {...found}
+        searching={query.trim() !== ''}
+        loadingMore={loadingMore}
+        hiddenElementIds={hiddenElementIds}
+        connectionCounts={connectionCounts}
+        selectedId={selectedId}
+        activeFolderPath={activeFolderPath}
+        actions={actions}
+        viewport={viewport}
+      />
+    )
+  }
+  return (
+    <section className="structure-panel" aria-label={t('画布结构')} aria-busy={directoryPending || loading}>
+      <div className="structure-search">
+        <Search size={14} aria-hidden="true" />
+        <input
+          value={query}
+          placeholder={t('搜索素材...')}
+          aria-label={t('搜索素材')}
+          spellCheck={false}
+          onChange={({ target }) => onQueryChange(target.value)}
+        />
+        {query && (
+          <button type="button" aria-label={t('清除搜索')} onClick={() => onQueryChange('')}>
+            <X size={14} aria-hidden="true" />
+          </button>
+        )}
+      </div>
+      <ScrollArea.Root className="structure-scroll" type="scroll">
+        <ScrollArea.Viewport ref={viewport} className="structure-viewport" tabIndex={-1}>
+          {spaces.length === 0 ? (
+            renderTree()
+          ) : (
+            <SpaceList
+              spaces={spaces}
+              activeSpaceId={activeSpaceId}
+              openingSpaceId={openingSpaceId}
+              isInFolder={activeFolderPath !== null}
+              query={query}
+              onOpenSpace={onOpenSpace}
+              onOpenRoot={onOpenRoot}
+              onRevealSpace={onRevealSpace}
+              onRemoveSpace={onRemoveSpace}
+            >
+              {renderTree()}
+            </SpaceList>
+          )}
+        </ScrollArea.Viewport>
+        <ScrollArea.Scrollbar className="structure-scrollbar" orientation="vertical">
+          <ScrollArea.Thumb />
+        </ScrollArea.Scrollbar>
+      </ScrollArea.Root>
+    </section>
+  )
+})
+
+/** One record for as long as the panel lives, so that rows are drawn anew only when what they show has changed. */
+function useTreeActions(host: TreeActions): TreeActions {
+  const onSelectElement = useStableCallback(host.onSelectElement)
+  const onOpenFolder = useStableCallback(host.onOpenFolder)
+  const onToggleElements = useStableCallback(host.onToggleElements)
+  const onHoverElements = useStableCallback(host.onHoverElements)
+  return useMemo(
+    () => ({ onSelectElement, onOpenFolder, onToggleElements, onHoverElements }),
+    [onSelectElement, onOpenFolder, onToggleElements, onHoverElements],
+  )
+}
+
+function countConnections(edges: readonly CanvasEdge[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const { sourceId, targetId } of edges) {
+    for (const id of new Set([sourceId, targetId])) counts.set(id, (counts.get(id) ?? 0) + 1)
+  }
+  return counts
+}
+
+/** Indent and width of each bar. */
+const SKELETON_ROWS = [
+  [8, '72%'],
+  [24, '58%'],
+  [40, '42%'],
+  [40, '72%'],
+  [40, '58%'],
+] as const
+
+function CanvasTreeSkeleton() {
+  return (
+    <div role="status" aria-label={t('正在读取目录')}>
+      {SKELETON_ROWS.map(([indent, width], row) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change.
+        <div key={row} className="structure-skeleton-row" style={{ paddingLeft: indent }}>
+          <i className="shimmer" style={{ width }} />
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,176 @@
+import { memo, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  buildVirtualRangeIndex,
+  queryVirtualRangeIndex,
+  type VirtualRange,
+} from '../../canvascore/layout/virtualRangeIndex'
+import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import './CanvasTreeContents.css'
+import { assetRowKey, flattenCanvasTreeRows } from './flattenTree'
+import { type FolderTreeNode, getDefaultExpandedFolderKeys } from './folderTree'
+import { AssetRow, FolderRow, GroupRow, type TreeActions } from './TreeRows'
+
+export interface CanvasTreeContentsProps {
+  /** The tree, already limited to what a search has found. */
+  readonly root: FolderTreeNode
+  readonly looseAssets: readonly CanvasImageElement[]
+  readonly groups: readonly CanvasGroupElement[]
+  /** Shows every folder open. */
+  readonly searching: boolean
+  /** The space is still being read. */
+  readonly loadingMore: boolean
+  readonly hiddenElementIds: ReadonlySet<string>
+  readonly connectionCounts: ReadonlyMap<string, number>
+  readonly selectedId: string | null
+  readonly activeFolderPath: string | null
+  readonly actions: TreeActions
+  /** What the tree scrolls in. */
+  readonly viewport: RefObject<HTMLElement | null>
+}
+
+/** Pixels drawn beyond both edges of the visible part. */
+const OVERSCAN = 560
+/** The drawn range moves in steps, so that most scrolling draws nothing. */
+const RANGE_STEP = 224
+const FIRST_RANGE: VirtualRange = { start: 0, end: 1120 }
+
+/** The files of a space in their folders. Only the rows near the visible part exist. */
+export const CanvasTreeContents = memo(function CanvasTreeContents({
+  root,
+  looseAssets,
+  groups,
+  searching,
+  loadingMore,
+  hiddenElementIds,
+  connectionCounts,
+  selectedId,
+  activeFolderPath,
+  actions,
+  viewport,
+}: CanvasTreeContentsProps) {
+  useAppLanguage()
+  const [expandedFolderKeys, toggleFolder] = useExpandedFolders(root)
+  const { rows, height } = useMemo(
+    () => flattenCanvasTreeRows(root, looseAssets, expandedFolderKeys, searching),
+    [root, looseAssets, expandedFolderKeys, searching],
+  )
+  const index = useMemo(
+    () =>
+      buildVirtualRangeIndex(rows, 'rows', ({ key, top, height }) => ({
+        id: key,
+        left: 0,
+        top,
+        bottom: top + height,
+      })),
+    [rows],
+  )
+  const block = useRef<HTMLDivElement>(null)
+  const { start, end } = useVisibleRange(viewport, block, height)
+  const drawnRows = queryVirtualRangeIndex(index, start, end, selectedId && assetRowKey(selectedId))
+
+  const isEmpty = rows.length === 0 && groups.length === 0
+  const rowState = (elementId: string) => ({
+    hidden: hiddenElementIds.has(elementId),
+    selected: elementId === selectedId,
+    connectionCount: connectionCounts.get(elementId) ?? 0,
+    actions,
+  })
+  return (
+    <>
+      {rows.length > 0 && (
+        <div ref={block} className="canvas-tree-rows" style={{ height }}>
+          {drawnRows.map((row) =>
+            row.kind === 'folder' ? (
+              <FolderRow
+                key={row.key}
+                row={row}
+                active={row.folder.key === activeFolderPath}
+                hiddenElementIds={hiddenElementIds}
+                actions={actions}
+                onToggle={toggleFolder}
+              />
+            ) : (
+              <AssetRow key={row.key} row={row} {...rowState(row.asset.id)} />
+            ),
+          )}
+        </div>
+      )}
+      {loadingMore && !searching && (
+        <div className="canvas-tree-loading" role="status" aria-label={t('正在整理空间内容')}>
+          <i className="shimmer" />
+          <i className="shimmer" />
+          <i className="shimmer" />
+        </div>
+      )}
+      {groups.length > 0 && (
+        <>
+          <h3 className="structure-heading">{t('画布分组')}</h3>
+          {groups.map((group) => (
+            <GroupRow key={group.id} group={group} {...rowState(group.id)} />
+          ))}
+        </>
+      )}
+      {searching && rows.length === 0 && <p className="canvas-tree-note">{t('无匹配素材')}</p>}
+      {!searching && isEmpty && !loadingMore && <p className="canvas-tree-note">{t('暂无资源')}</p>}
+    </>
+  )
+})
+
+/** The first folders that a tree has decide what is open at first; afterwards only the user does. */
+function useExpandedFolders(root: FolderTreeNode) {
+  const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null)
+  const first = useMemo(() => getDefaultExpandedFolderKeys(root), [root])
+  const expandedFolderKeys = chosen ?? first
+  if (!chosen && first.size > 0) setChosen(first)
+
+  const toggleFolder = useCallback((path: string) => {
+    setChosen((keys) => {
+      const changed = new Set(keys)
+      if (!changed.delete(path)) changed.add(path)
+      return changed
+    })
+  }, [])
+  return [expandedFolderKeys, toggleFolder] as const
+}
+
+function useVisibleRange(
+  viewport: RefObject<HTMLElement | null>,
+  block: RefObject<HTMLElement | null>,
+  contentHeight: number,
+): VirtualRange {
+  const [range, setRange] = useState(FIRST_RANGE)
+  useLayoutEffect(() => {
+    const scroller = viewport.current
+    if (!scroller) return
+    const update = () => {
+      if (!block.current) return
+      const next = getCanvasStructureVisibleRange(scroller, block.current, contentHeight)
+      setRange((range) => (range.start === next.start && range.end === next.end ? range : next))
+    }
+    update()
+    scroller.addEventListener('scroll', update, { passive: true })
+    window.addEventListener('resize', update)
+    return () => {
+      scroller.removeEventListener('scroll', update)
+      window.removeEventListener('resize', update)
+    }
+  }, [viewport, block, contentHeight])
+  return range
+}
+
+function getCanvasStructureVisibleRange(
+  viewport: HTMLElement,
+  rows: HTMLElement,
+  contentHeight: number,
+): VirtualRange {
+  const seen = viewport.getBoundingClientRect()
+  const { top } = rows.getBoundingClientRect()
+  const start = Math.max(0, seen.top - top - OVERSCAN)
+  const end = Math.min(contentHeight, seen.bottom - top + OVERSCAN)
+  return {
+    start: Math.floor(start / RANGE_STEP) * RANGE_STEP,
+    end: Math.min(contentHeight, Math.ceil(end / RANGE_STEP) * RANGE_STEP),
+  }
+}

@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react'
+import { Settings } from '../../shell/kit/icons'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+import { openSettings } from '../fileManagerWindow'
+import './SidebarFrame.css'
+import { startSidebarResize } from './sidebarSize'
+
+/** The column at the left: it opens, closes and changes its width. */
+export function SidebarFrame({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
+  const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
+  const isResizing = useStore(fileManagerStore, (state) => state.sidebarResizing)
+  return (
+    <aside
+      className={joinClasses('sidebar', isResizing && 'sidebar-resizing')}
+      style={{ width, translate: isOpen ? undefined : '-100%' }}
+      aria-label={t('画布侧边栏')}
+      inert={!isOpen}
+    >
+      {children}
+      <button type="button" className="sidebar-settings" onClick={openSettings}>
+        <Settings size={15} aria-hidden="true" />
+        <span className="cut-text">{t('偏好设置')}</span>
+        <kbd>⌘,</kbd>
+      </button>
+      {isOpen && (
+        // biome-ignore lint/a11y/useSemanticElements: a rule cannot be dragged.
+        <div
+          className="sidebar-edge"
+          role="separator"
+          aria-orientation="vertical"
+          aria-valuenow={width}
+          aria-label={t('调整侧边栏宽度')}
+          title={t('拖动调整宽度')}
+          onPointerDown={startSidebarResize}
+        />
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,130 @@
+import { type ReactNode, useState } from 'react'
+import { Delete02, FolderLibrary, FolderOpen, MoreHorizontal, Pin } from '../../shell/kit/icons'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { MenuRow } from '../../shell/kit/MenuRow'
+import { Popover } from '../../shell/kit/Popover'
+import { t } from '../../shell/language/t'
+import { OverflowMarquee } from './OverflowMarquee'
+import { usePinnedSpaces } from './pinnedSpaces'
+import './SpaceList.css'
+import { FoldingIcon } from './TreeRows'
+
+/** A space as the sidebar lists it. */
+export interface ListedSpace {
+  readonly id: string
+  readonly name: string
+  /** Its files. */
+  readonly assetCount: number
+}
+
+export interface SpaceListProps {
+  readonly spaces: readonly ListedSpace[]
+  readonly activeSpaceId: string | null
+  readonly openingSpaceId: string | null
+  /** The view is limited to a folder of the active space. */
+  readonly isInFolder: boolean
+  readonly query: string
+  onOpenSpace(spaceId: string): void
+  onOpenRoot(): void
+  onRevealSpace?(spaceId: string): void
+  onRemoveSpace?(spaceId: string): void
+  /** The files of the active space, below its row. */
+  readonly children: ReactNode
+}
+
+/** All spaces, the pinned ones first. The active one unfolds its files. */
+export function SpaceList({
+  spaces,
+  activeSpaceId,
+  openingSpaceId,
+  isInFolder,
+  query,
+  onOpenSpace,
+  onOpenRoot,
+  onRevealSpace,
+  onRemoveSpace,
+  children,
+}: SpaceListProps) {
+  const [pinnedSpaceIds, togglePin] = usePinnedSpaces(spaces)
+  const [foldedSpaceId, setFoldedSpaceId] = useState<string | null>(null)
+  const [openMenuId, setOpenMenuId] = useState<string | null>(null)
+  const searching = query.trim() !== ''
+
+  const pressSpace = (spaceId: string) => {
+    if (spaceId !== activeSpaceId) {
+      setFoldedSpaceId(null)
+      onOpenSpace(spaceId)
+    } else if (isInFolder) onOpenRoot()
+    else setFoldedSpaceId(foldedSpaceId === spaceId ? null : spaceId)
+  }
+
+  const isListed = ({ id, name }: ListedSpace) =>
+    id === activeSpaceId || name.toLowerCase().includes(query.trim().toLowerCase())
+  const pinned = pinnedSpaceIds
+    .flatMap((id) => spaces.find((space) => space.id === id) ?? [])
+    .filter(isListed)
+  const others = spaces.filter((space) => !pinnedSpaceIds.includes(space.id) && isListed(space))
+
+  const renderSpace = (space: ListedSpace) => {
+    const isActive = space.id === activeSpaceId
+    const isOpen = isActive && (searching || foldedSpaceId !== space.id)
+    const isPinned = pinnedSpaceIds.includes(space.id)
+    const choose = (act: (spaceId: string) => void) => () => {
+      setOpenMenuId(null)
+      act(space.id)
+    }
+    return (
+      <div key={space.id}>
+        <div className={joinClasses('space-row', isActive && 'space-row-active', isOpen && 'space-row-open')}>
+          <button
+            type="button"
+            className="space-row-main"
+            aria-label={isActive && isInFolder ? t('返回{0}顶层', space.name) : space.name}
+            aria-expanded={isActive ? isOpen : undefined}
+            onClick={() => pressSpace(space.id)}
+          >
+            <FoldingIcon icon={FolderLibrary} />
+            <OverflowMarquee text={space.name} />
+            <span className="space-row-count even-figures">
+              {space.id === openingSpaceId ? t('正在打开…') : t('{0} 个', space.assetCount)}
+            </span>
+          </button>
+          <Popover
+            open={openMenuId === space.id}
+            onOpenChange={(open) => setOpenMenuId(open ? space.id : null)}
+            distance={6}
+            margin={12}
+            trigger={
+              <button type="button" className="space-row-more" aria-label={t('更多{0}操作', space.name)}>
+                <MoreHorizontal size={15} aria-hidden="true" />
+              </button>
+            }
+          >
+            <MenuRow icon={Pin} onClick={choose(togglePin)}>
+              {isPinned ? t('取消置顶') : t('置顶项目')}
+            </MenuRow>
+            {onRevealSpace && (
+              <MenuRow icon={FolderOpen} onClick={choose(onRevealSpace)}>
+                {t('在 Finder 中显示')}
+              </MenuRow>
+            )}
+            {onRemoveSpace && (
+              <MenuRow icon={Delete02} danger onClick={choose(onRemoveSpace)}>
+                {t('移至回收站')}
+              </MenuRow>
+            )}
+          </Popover>
+        </div>
+        {isOpen && children}
+      </div>
+    )
+  }
+  return (
+    <>
+      {pinned.length > 0 && <h3 className="structure-heading">{t('置顶')}</h3>}
+      {pinned.map(renderSpace)}
+      {pinned.length > 0 && others.length > 0 && <h3 className="structure-heading">{t('空间')}</h3>}
+      {others.map(renderSpace)}
+    </>
+  )
+}

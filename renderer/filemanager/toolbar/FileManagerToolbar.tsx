@@ -1,0 +1,96 @@
+import { useMemo } from 'react'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { GlassSurface } from '../../shell/kit/GlassSurface'
+import { Grid2X2Check, X } from '../../shell/kit/icons'
+import { ToolButton } from '../../shell/kit/ToolButton'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+import { findSelectedEntries, toggleSelectAll, toggleSelectionMode } from '../selection/selection'
+import { updatePreference } from '../viewMemory'
+import './FileManagerToolbar.css'
+import { FilterMenu } from './FilterMenu'
+import { LayoutMenu } from './LayoutMenu'
+import { SortMenu } from './SortMenu'
+import { ThumbnailSizeControl } from './ThumbnailSizeControl'
+
+export interface FileManagerToolbarProps {
+  readonly currentEntries: readonly OrganizeEntry[]
+  /** The files before the duplicates filter. */
+  readonly searchedEntries: readonly OrganizeEntry[]
+  /** The space is being read or scanned. */
+  readonly isBusy: boolean
+}
+
+/** The strip at the top right: which files are shown, and how. */
+export function FileManagerToolbar({ currentEntries, searchedEntries, isBusy }: FileManagerToolbarProps) {
+  const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
+  return (
+    <GlassSurface className="file-manager-toolbar" shape="capsule">
+      <FilterMenu entries={searchedEntries} />
+      <LayoutMenu />
+      <SortMenu />
+      <hr />
+      <SelectionControls currentEntries={currentEntries} />
+      <hr />
+      <ThumbnailSizeControl
+        value={layoutSize}
+        onChange={(layoutSize) => updatePreference({ layoutSize })}
+        disabled={isBusy}
+      />
+    </GlassSurface>
+  )
+}
+
+/** The switch for choosing files, and what can be done with the chosen ones. */
+function SelectionControls({ currentEntries }: Pick<FileManagerToolbarProps, 'currentEntries'>) {
+  const selectionMode = useStore(fileManagerStore, (state) => state.selectionMode)
+  const isMenuOpen = useStore(fileManagerStore, (state) => state.openMenu !== null)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame and a legend.
+    <div role="group" aria-label={t('框选和批量操作')} className="file-manager-toolbar-selection">
+      <Tooltip
+        content={selectionMode ? t('退出批量选择（Esc）') : t('拖动框选素材，也可点击素材进行多选')}
+        disabled={isMenuOpen}
+      >
+        <ToolButton
+          icon={Grid2X2Check}
+          active={selectionMode}
+          aria-label={selectionMode ? t('退出批量选择（Esc）') : t('框选和批量选择')}
+          aria-pressed={selectionMode}
+          aria-keyshortcuts={selectionMode ? 'Escape' : undefined}
+          onClick={toggleSelectionMode}
+        />
+      </Tooltip>
+      {selectionMode && <BatchActions currentEntries={currentEntries} />}
+    </div>
+  )
+}
+
+function BatchActions({ currentEntries }: Pick<FileManagerToolbarProps, 'currentEntries'>) {
+  const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
+  const count = useMemo(
+    () => findSelectedEntries(currentEntries, selectedElementIds).length,
+    [currentEntries, selectedElementIds],
+  )
+  const areAllSelected = count > 0 && count === currentEntries.length
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame and a legend.
+    <div role="group" aria-label={t('批量选择操作')} className="file-manager-toolbar-batch">
+      <hr />
+      <span>
+        {t('已选')} <b className="even-figures">{count}</b>
+      </span>
+      <button
+        type="button"
+        className="file-manager-toolbar-action"
+        disabled={currentEntries.length === 0}
+        onClick={() => toggleSelectAll(currentEntries)}
+      >
+        {areAllSelected ? t('取消全选') : t('全选')}
+      </button>
+      <ToolButton size="sm" icon={X} aria-label={t('退出批量选择')} onClick={toggleSelectionMode} />
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import { GlassSurface } from '../../shell/kit/GlassSurface'
+import { FolderOpen } from '../../shell/kit/icons'
+import { t } from '../../shell/language/t'
+import './ProgressStrip.css'
+import type { Progress } from './scanProgress'
+
+/** What the space is busy with, and how far it has come. */
+export function ProgressStrip({ progress }: { readonly progress: Progress }) {
+  const { label, done, total } = progress
+  const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
+  return (
+    <GlassSurface className="progress-strip" role="status">
+      <div className="progress-strip-text">
+        <FolderOpen size={14} aria-hidden="true" />
+        <span className="cut-text">{label}</span>
+        <span className="progress-strip-count even-figures">
+          {total > 0 ? `${done} / ${total}` : t('准备中')}
+        </span>
+      </div>
+      <div
+        className="progress-strip-bar"
+        role="progressbar"
+        aria-label={label}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={percent}
+      >
+        <i style={percent === undefined ? undefined : { width: `${percent}%` }} />
+      </div>
+    </GlassSurface>
+  )
+}
