@@ -10,7 +10,10 @@ export function checkValue<Schema extends z.ZodMiniType>(schema: Schema, value: 
   throw new Error(describeProblem(result.error), { cause: result.error })
 }
 
-/** The text of the first failed rule that has its own, since pages translate whole messages only. */
+/**
+ * The text of the first failed rule that has its own, since pages translate whole messages only. Such texts
+ * stand in refinements, whose issues are the "custom" ones.
+ */
 function describeProblem({ issues }: z.core.$ZodError): string {
   const ownText = issues.find(({ code }) => code === 'custom')?.message
   return ownText ?? issues.map(({ path, message }) => `${path.join('.') || 'value'}: ${message}`).join('; ')
