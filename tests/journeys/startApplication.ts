@@ -84,9 +84,10 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     answerDialogs,
     readAskedDialogs: () => JSON.parse(readFileSync(dialogFile, 'utf8')).asked,
     getPage: (view) =>
-      waitFor(`the page of the view ${view ?? 'main'}`, () => {
+      waitFor(`the page of the view ${view ?? 'main'}`, async () => {
         if (child.exitCode !== null) throw new Error(`The application ended with ${child.exitCode}.`)
-        return context.pages().find((page) => readView(page) === (view ?? null))
+        const page = context.pages().find((candidate) => readView(candidate) === (view ?? null))
+        return (await page?.evaluate(hasLoaded).catch(() => false)) && page
       }),
     async stop({ keepsData = false } = {}) {
       child.kill('SIGTERM')
@@ -120,6 +121,11 @@ async function connect(child: ChildProcess, portFile: string): Promise<Browser> 
     return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]
   })
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+}
+
+/** A page is listed before it has its document. */
+function hasLoaded(): boolean {
+  return 'briskLoom' in window && document.readyState === 'complete'
 }
 
 function readView(page: Page): string | null | undefined {
