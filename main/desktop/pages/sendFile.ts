@@ -11,6 +11,7 @@ interface Range {
 /** Up to this size one read and one write are faster than a stream. */
 const SMALL_FILE_BYTES = 512 * 1024
 const STREAM_CHUNK_BYTES = 256 * 1024
+const PLAYER_PIECE_BYTES = 1024 * 1024
 
 /** Sends a file, or the part of it that the request names. Stops reading when the page no longer wants it. */
 export async function sendFile(
@@ -22,7 +23,7 @@ export async function sendFile(
   try {
     const stats = await file.stat()
     if (!stats.isFile()) throw new Error(`Not a file: ${path}`)
-    const range = readRange(request.headers.range, stats.size)
+    const range = readRange(request.headers.range, stats.size, isForPlayer(request))
     if (range === 'unsatisfiable') {
       response.writeHead(416, { 'Content-Range': `bytes */${stats.size}` }).end()
       return
@@ -60,12 +61,26 @@ async function sendBytes(response: ServerResponse, file: FileHandle, { start, en
   else response.end()
 }
 
-/** Null: the whole file is wanted. A range that is not understood counts as none. */
-export function readRange(header: string | undefined, size: number): Range | 'unsatisfiable' | null {
+/**
+ * Null: the whole file is wanted. A range that is not understood counts as none. A player gets an open end in
+ * pieces: it stops reading once it has enough for a while but keeps its connection, and the engine has only six
+ * for all pages together.
+ */
+export function readRange(
+  header: string | undefined,
+  size: number,
+  isForPlayer: boolean,
+): Range | 'unsatisfiable' | null {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (first === '' && last === '') return null
-  const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
-  const end = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1)
   if (first !== '' && last !== '' && Number(last) < Number(first)) return null
-  return start < size && start <= end ? { start, end } : 'unsatisfiable'
+  const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
+  const wantedEnd = first === '' || last === '' ? size - 1 : Number(last)
+  const pieceEnd = isForPlayer && last === '' ? start + PLAYER_PIECE_BYTES - 1 : wantedEnd
+  const end = Math.min(wantedEnd, pieceEnd, size - 1)
+  return start <= end ? { start, end } : 'unsatisfiable'
+}
+
+function isForPlayer({ headers }: IncomingMessage): boolean {
+  return headers['sec-fetch-dest'] === 'video' || headers['sec-fetch-dest'] === 'audio'
 }
