@@ -134,15 +134,17 @@ test('a dropped file that no view takes changes nothing', async () => {
 })
 
 test('100 MB of bytes reach the main process unchanged, and errors come back as they were thrown', async () => {
-  const size = 100 * 1024 * 1024
-  const failure = await page.evaluate(async (length) => {
-    const data = new Uint8Array(length).map((_, index) => index % 251)
+  const megabytes = 100
+  const failure = await page.evaluate(async (count) => {
+    const data = new Uint8Array(count * 2 ** 20)
+    for (let index = 0; index < count; index += 1) data.fill(index, index * 2 ** 20, (index + 1) * 2 ** 20)
     const projectId = '5f0f3f0e-3a51-4a2f-9d4e-6c3a0d1c2b3a'
     const sent = briskLoom.importProjectAssets({ projectId, files: [{ name: 'a.png', data }] })
     return sent.then(() => '').catch((error: Error) => error.message)
-  }, size)
-  const bytes = new Uint8Array(size).map((_, index) => index % 251)
-  expect(failure).toBe(createHash('sha256').update(bytes).digest('hex'))
+  }, megabytes)
+  const hash = createHash('sha256')
+  for (let index = 0; index < megabytes; index += 1) hash.update(Buffer.alloc(2 ** 20, index))
+  expect(failure).toBe(hash.digest('hex'))
 })
 
 test('an HTML file of the user cannot reach the bridge', async () => {
@@ -200,6 +202,14 @@ test('a window keeps the sizes it may have', async () => {
   const readSize = (of: Page) => of.evaluate(() => `${outerWidth} ${outerHeight}`)
   await waitFor('the smallest size', async () => (await readSize(page)) === '700 500')
   await waitFor('the fixed size', async () => (await readSize(settings)) === '500 400')
+})
+
+test('a second start on the same data ends, and the first one hears of it', async () => {
+  const environment = { ...process.env, XDG_CONFIG_HOME: application.dataFolder, JOURNEY_FOLDER: folder }
+  const values = ['--import', 'tsx', 'tests/journeys/desktopLayerMain.ts']
+  const said = execFileSync(process.execPath, values, { env: environment, encoding: 'utf8' })
+  expect(said).toBe('BriskLoom is already open.\n')
+  await waitFor('the first one to hear', () => readNotes().includes('opened again\n'))
 })
 
 test('a page can refuse that its window closes, and agree later', async () => {

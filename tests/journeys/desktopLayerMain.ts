@@ -56,6 +56,7 @@ shell.onReady(() => {
     event.refuse()
     main.page.send('image-editor:close-request')
   })
+  shell.onActivate(() => note('opened again'))
   shell.onQuit(() => note('first quit listener'))
   shell.onQuit(() => note('second quit listener'))
 })

@@ -159,6 +159,9 @@ function standingFlags(): string[] {
     '--password-store=basic',
     '--use-mock-keychain',
   ]
+  // Under Wayland a program cannot bring back a window that it has minimised; through its X server it can.
+  if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11')
   // The engine refuses to run its sandbox as root, and says so in every window without the second flag.
-  return process.getuid?.() === 0 ? [...flags, '--no-sandbox', '--test-type'] : flags
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
+  return flags
 }

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, normalize } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { MAXIMUM_FRAME_BYTES } from '../../../contracts/wire/channelFrame'
 import { PAGE_ORIGIN, requestedAssetAddress } from '../../../contracts/wire/loadableAddress'
@@ -22,6 +23,11 @@ export interface PageServerOptions {
   readonly connect: (windowId: number, socket: WebSocket) => void
   readonly reportLoadFailure: (windowId: number, status: number, reason: string) => void
 }
+
+/** How long a picture may keep its connection waiting. */
+const TURN_MILLISECONDS = 100
+/** The engine follows twenty redirects of one request. */
+const MAXIMUM_TURNS = 18
 
 const BRIDGE_PATH = '/bridge.js'
 const ICON_PATH = '/window-icon'
@@ -63,6 +69,8 @@ export function readWindowId(address: string): number | null {
 /** Serves pages, the users' files and the pages' message connections, to the application's own windows only. */
 export class PageServer {
   private readonly server: Server
+  /** How often each picture that is still being made has been asked for. */
+  private readonly turns = new Map<string, number>()
   private readonly sockets = new WebSocketServer({
     noServer: true,
     maxPayload: MAXIMUM_FRAME_BYTES,
@@ -128,9 +136,30 @@ export class PageServer {
   }
 
   private async sendAsset(request: IncomingMessage, response: ServerResponse, address: string) {
-    const answer = await this.options.answerAsset(address)
+    const pending = this.options.answerAsset(address)
+    if (request.headers['sec-fetch-dest'] === 'image' && (await this.isSlow(address, pending))) {
+      response.writeHead(307, { Location: request.url, 'Cache-Control': 'no-store' }).end()
+      return
+    }
+    const answer = await pending
     if ('error' in answer) return refuse(response, 404)
     await sendFile(request, response, { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } })
+  }
+
+  /**
+   * Whether this picture's request should queue anew. The engine has six connections for all windows together,
+   * and pictures that are still being made must not keep them from a new window, a script or a video.
+   */
+  private async isSlow(address: string, pending: Promise<unknown>): Promise<boolean> {
+    const turn = this.turns.get(address) ?? 1
+    if (turn >= MAXIMUM_TURNS) return false
+    const isSlow = await Promise.race([pending.then(() => false), wait(TURN_MILLISECONDS, true)])
+    if (isSlow) {
+      this.turns.set(address, turn + 1)
+      const forget = () => this.turns.delete(address)
+      pending.then(forget, forget)
+    }
+    return isSlow
   }
 
   private async sendPage(response: ServerResponse, windowId: number): Promise<void> {
