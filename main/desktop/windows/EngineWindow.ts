@@ -74,7 +74,10 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     this.isShown = true
     this.run(async (engineId) => {
       if (this.state === 'minimized') await this.reach(engineId, 'normal')
-      await this.host.control.change(engineId, { focused: true, ...(await this.findFirstBounds()) })
+      const isFirstTime = !this.wasEverShown
+      this.wasEverShown = true
+      await this.host.control.change(engineId, { focused: true, ...(isFirstTime && this.firstBounds) })
+      if (isFirstTime && this.options.isContentSize) await this.addFrame(engineId)
       if (!wasShown) this.emit('shown')
     })
   }
@@ -245,19 +248,13 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     await reached
   }
 
-  /** The first time it is seen, a window takes its place, and its size with the frame that it turned out to have. */
-  private async findFirstBounds(): Promise<Partial<Bounds>> {
-    if (this.wasEverShown) return {}
-    this.wasEverShown = true
-    if (!this.options.isContentSize) return this.firstBounds
-    const frame = (await this.page.evaluate(
-      '({ width: outerWidth - innerWidth, height: outerHeight - innerHeight })',
-    )) as Size
-    this.fixedSize = {
-      width: this.options.width + frame.width,
-      height: this.options.height + frame.height,
-    }
-    return centerIn(this.host.control.workArea, this.fixedSize)
+  /** How much the system's frame takes is known only once the window is there. */
+  private async addFrame(engineId: number): Promise<void> {
+    const { width, height } = this.firstBounds
+    const frame = (await this.page.evaluate(`(${measureFrame})(${width}, ${height})`)) as Size
+    if (frame.width === 0 && frame.height === 0) return
+    this.fixedSize = { width: width + frame.width, height: height + frame.height }
+    await this.host.control.change(engineId, centerIn(this.host.control.workArea, this.fixedSize))
   }
 
   private correctSize(): void {
@@ -284,3 +281,14 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     if (after === 'fullscreen') this.emit('enteredFullScreen')
   }
 }
+
+/** Runs in the page, which learns its new size a moment after the window has it. No frame has 100 pixels. */
+const measureFrame = `async (width, height) => {
+  for (let tries = 0; tries < 30; tries += 1) {
+    const frame = { width: outerWidth - innerWidth, height: outerHeight - innerHeight }
+    const isSettled = Object.values(frame).every((size) => size >= 0 && size < 100)
+    if (isSettled && outerWidth === width && outerHeight === height) return frame
+    await new Promise((resolve) => setTimeout(resolve, 16))
+  }
+  return { width: 0, height: 0 }
+}`
