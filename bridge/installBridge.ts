@@ -4,6 +4,7 @@ import { createPathReader } from './getPathForFile'
 import { guardClose } from './guardClose'
 import { guardDrops } from './guardDrops'
 import { guardKeys } from './guardKeys'
+import { guardLinks } from './guardLinks'
 import { reportPaint } from './reportPaint'
 
 // The first script of every page. The page's own scripts find `briskLoom` and nothing else of it.
@@ -15,4 +16,5 @@ Object.defineProperty(window, 'briskLoom', {
 guardClose()
 guardDrops()
 guardKeys(connection)
+guardLinks(connection)
 reportPaint(connection)

@@ -2,10 +2,12 @@
 export const shellChannels = {
   /** Page to shell: there is something to show. */
   painted: 'desktop:painted',
-  /** Shell to page: the keys of the application menu, as `keyNames` writes them. */
+  /** Shell to page: who acts on each key of the application menu, by its name as `keyNames` writes it. */
   menuKeys: 'desktop:menu-keys',
   /** Page to shell: one of those keys was pressed, and no view used it. */
   pressMenuKey: 'desktop:press-menu-key',
+  /** Page to shell: the address of a link that leads out of the application. */
+  openLink: 'desktop:open-link',
   /** Shell to page: a `FilePathsAnswer`. */
   filePaths: 'desktop:file-paths',
 } as const

@@ -199,7 +199,7 @@ class EngineShell implements DesktopShell {
       answer: (sender, channel, value) => this.answer(sender, channel, value),
       admitPage: () => engine.admitPages(),
       closePage: (id) => engine.closePage(id),
-      openLink: (address) => void openLink(address).catch((error: Error) => process.emitWarning(error)),
+      openLink: (address) => this.openLink(address),
     })
     this.windows.set(window.id, window)
     window.once('closed', () => {
@@ -252,9 +252,14 @@ class EngineShell implements DesktopShell {
   private answer(sender: DesktopPage, channel: string, value: unknown): unknown {
     if (channel === shellChannels.painted) return this.windows.get(sender.window.id)?.hearPaint()
     if (channel === shellChannels.pressMenuKey) return findItemOfKey(this.menu, String(value))?.click()
+    if (channel === shellChannels.openLink) return this.openLink(String(value))
     const handler = this.channelHandlers.get(channel)
     if (!handler) throw new Error(`Nothing answers the channel ${channel}.`)
     return handler(sender, value)
+  }
+
+  private openLink(address: string): void {
+    openLink(address).catch((error: Error) => process.emitWarning(error))
   }
 
   private takePage({ id, address, session }: NewPage): boolean {
