@@ -1,4 +1,5 @@
 import { connectPage } from './connectPage'
+import { coverPage } from './coverPage'
 import { createDesktopApi } from './createDesktopApi'
 import { createPathReader } from './getPathForFile'
 import { guardClose } from './guardClose'
@@ -13,6 +14,7 @@ Object.defineProperty(window, 'briskLoom', {
   value: createDesktopApi(connection, createPathReader(connection)),
   enumerable: true,
 })
+coverPage(connection)
 guardClose()
 guardDrops()
 guardKeys(connection)

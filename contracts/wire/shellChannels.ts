@@ -2,6 +2,8 @@
 export const shellChannels = {
   /** Page to shell: there is something to show. */
   painted: 'desktop:painted',
+  /** Shell to page: the window is meant to be seen. */
+  shown: 'desktop:shown',
   /** Shell to page: who acts on each key of the application menu, by its name as `keyNames` writes it. */
   menuKeys: 'desktop:menu-keys',
   /** Page to shell: one of those keys was pressed, and no view used it. */

@@ -90,6 +90,8 @@ export interface WindowOptions {
   readonly isResizable?: boolean
   readonly title?: string
   readonly backgroundColor?: string
+  /** For a window that only works. */
+  readonly isNeverShown?: boolean
   /** Looks that not every platform can give; where one can't be done, the window keeps the system's frame. */
   readonly frame?: 'system' | 'none' | 'inset-title-bar'
   readonly icon?: string
@@ -113,8 +115,8 @@ export interface Bounds extends Point {
 export type StopListening = () => void
 
 /**
- * A real window with one page. It is created hidden. Reading its state answers at once; its events come in
- * later turns.
+ * A real window with one page. Until it is shown it is hidden, or empty where the platform can't hide it. Reading
+ * its state answers at once; its events come in later turns.
  */
 export interface DesktopWindow {
   readonly id: number

@@ -100,10 +100,11 @@ class EngineShell implements DesktopShell {
       answerAsset: async (address) =>
         address.startsWith(`${this.assetScheme}:`) ? this.assetHandler(address) : { error: FILE_NOT_FOUND },
       connect: (windowId, socket) => {
-        const page = this.windows.get(windowId)?.page
-        if (!page) return socket.close()
-        page.connect(socket)
-        page.send(shellChannels.menuKeys, listMenuKeys(this.menu))
+        const window = this.windows.get(windowId)
+        if (!window) return socket.close()
+        window.page.connect(socket)
+        window.page.send(shellChannels.menuKeys, listMenuKeys(this.menu))
+        if (window.isVisible()) window.page.send(shellChannels.shown)
       },
       reportLoadFailure: (windowId, status, reason) =>
         this.windows.get(windowId)?.page.failLoading(status, reason),

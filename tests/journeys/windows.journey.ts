@@ -68,12 +68,14 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('the main window shows itself only once its page is ready', async () => {
+test('the main window stays empty until its page is ready', async () => {
+  const isEmpty = () => main.evaluate(() => getComputedStyle(document.documentElement).opacity === '0')
   await main.waitForLoadState()
   await main.waitForTimeout(500)
-  expect(countVisible('Silent main')).toBe(0)
+  expect(await isEmpty()).toBe(true)
   expect(await main.evaluate(() => briskLoom.signalRendererReady())).toBe(true)
-  await waitFor('the window', () => countVisible('Silent main') === 1)
+  await waitFor('the page to show', async () => !(await isEmpty()))
+  expect(countVisible('Silent main')).toBe(1)
 })
 
 test('a preview that was never ready closes at once; a ready one is hidden and shown again', async () => {

@@ -68,10 +68,11 @@ export class WindowControl {
     return control
   }
 
-  /** Opens a window that is not to be seen yet, and answers the engine's number for it. */
-  async open(address: string): Promise<{ id: number; state: WindowState }> {
-    const opened = await run(this.worker, `openWindow(${JSON.stringify(address)})`)
-    return opened as { id: number; state: WindowState }
+  /** Answers the engine's number for the new window. Without bounds it is opened as an icon. */
+  async open(address: string, bounds: Bounds | null): Promise<number> {
+    const { x, y, ...size } = bounds ?? {}
+    const place = bounds ? { left: x, top: y, ...size } : { state: 'minimized' }
+    return (await run(this.worker, `openWindow(${JSON.stringify({ url: address, ...place })})`)) as number
   }
 
   async change(engineId: number, { x, y, ...change }: WindowChange): Promise<void> {

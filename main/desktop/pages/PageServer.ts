@@ -166,7 +166,7 @@ export class PageServer {
     try {
       const page = await this.readPage()
       response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
-      response.end(addFirstScript(page, this.options.iconFile !== undefined))
+      response.end(addFirstLines(page, this.options.iconFile !== undefined))
     } catch (error) {
       refuse(response, 404)
       this.options.reportLoadFailure(windowId, 404, error instanceof Error ? error.message : String(error))
@@ -191,12 +191,14 @@ function pageFile(path: string, caching: string): AssetFile {
   }
 }
 
-function addFirstScript(page: string, hasIcon: boolean): string {
-  const icon = hasIcon ? ICON_PATH : 'data:,'
-  return page.replace(
-    '<head>',
-    `<head><script src="${BRIDGE_PATH}"></script><link rel="icon" href="${icon}">`,
-  )
+/** Adds what every page begins with: its first script, its window's icon, and no offer to translate it. */
+function addFirstLines(page: string, hasIcon: boolean): string {
+  const lines = [
+    `<script src="${BRIDGE_PATH}"></script>`,
+    `<link rel="icon" href="${hasIcon ? ICON_PATH : 'data:,'}">`,
+    '<meta name="google" content="notranslate">',
+  ]
+  return page.replace('<head>', `<head>${lines.join('')}`)
 }
 
 async function forward(request: IncomingMessage, response: ServerResponse, address: URL): Promise<void> {

@@ -1,3 +1,4 @@
+import { shellChannels } from '../../../contracts/wire/shellChannels'
 import type { WindowControl, WindowReport, WindowState } from '../browser/WindowControl'
 import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from '../DesktopShell'
 import { Events } from '../Events'
@@ -21,7 +22,11 @@ const CORRECTION_DELAY_MILLISECONDS = 150
 
 /**
  * A real window. Its state is mirrored here, so that reading it needs no question; commands go out one after
- * another. Hiding it means minimising it: the engine knows no hidden windows.
+ * another.
+ *
+ * The engine knows no hidden windows. A new one is on the screen at once, empty in its background colour, until
+ * its page has something to show: opened as an icon first, it would flash and fly across the screen. Hiding a
+ * window means minimising it.
  */
 export class EngineWindow extends Events<WindowEvents> implements DesktopWindow {
   readonly page: EnginePage
@@ -33,14 +38,13 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private isOpening = false
   /** What the engine calls this window, once it has it. */
   engineId: number | null = null
-  private state: WindowState = 'minimized'
+  private state: WindowState = 'normal'
   private readonly firstBounds: Bounds
   private normalBounds: Bounds
   private bounds: Bounds
   /** The size of a window that can't be resized. */
   private fixedSize: Size
   private isShown = false
-  private wasEverShown = false
   private isGone = false
   private commands: Promise<void> = Promise.resolve()
   private runningCommands = 0
@@ -72,12 +76,10 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   show(): void {
     const wasShown = this.isShown
     this.isShown = true
+    this.page.send(shellChannels.shown)
     this.run(async (engineId) => {
       if (this.state === 'minimized') await this.reach(engineId, 'normal')
-      const isFirstTime = !this.wasEverShown
-      this.wasEverShown = true
-      await this.host.control.change(engineId, { focused: true, ...(isFirstTime && this.firstBounds) })
-      if (isFirstTime && this.options.isContentSize) await this.addFrame(engineId)
+      await this.host.control.change(engineId, { focused: true })
       if (!wasShown) this.emit('shown')
     })
   }
@@ -201,7 +203,9 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
       return
     }
     this.isOpening = true
-    this.run((engineId) => this.host.control.change(engineId, this.firstBounds))
+    if (this.options.isContentSize) {
+      this.page.once('loaded', () => this.run((engineId) => this.addFrame(engineId)))
+    }
     this.openEngineWindow(address).catch((error: Error) => {
       this.page.failLoading(ABORTED, error.message)
       this.hearRemoval()
@@ -210,11 +214,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
 
   private async openEngineWindow(address: string): Promise<void> {
     await this.host.admitPage()
-    const { id, state } = await this.host.control.open(address)
-    this.state = state
-    this.engineId = id
-    if (state !== 'minimized') await this.reach(id, 'minimized')
-    this.finishOpening(id)
+    this.engineId = await this.host.control.open(address, this.options.isNeverShown ? null : this.firstBounds)
+    this.finishOpening(this.engineId)
   }
 
   private run(command: (engineId: number) => Promise<void>): void {

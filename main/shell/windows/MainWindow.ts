@@ -60,6 +60,7 @@ export class MainWindow {
       backgroundColor: getWindowBackground(),
       frame: 'inset-title-bar',
       windowButtonPosition: MAC_TRAFFIC_LIGHT_POSITION,
+      isNeverShown: this.#options.isNeverShown,
     })
     this.#window = window
     this.#forgetPage()

@@ -14,7 +14,7 @@ globalThis.startTelling = async () => {
   return { x: left, y: top, width, height }
 }
 
-globalThis.openWindow = async (url) => {
-  const { id, state } = await chrome.windows.create({ type: 'popup', state: 'minimized', url })
-  return { id, state }
+globalThis.openWindow = async (options) => {
+  const window = await chrome.windows.create({ type: 'popup', ...options })
+  return window.id
 }
