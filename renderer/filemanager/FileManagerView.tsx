@@ -1,6 +1,137 @@
+import { type CSSProperties, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import { joinClasses } from '../shell/kit/joinClasses'
+import { useKeyLayer } from '../shell/kit/keyLayers'
+import { useAppLanguage } from '../shell/language/appLanguage'
+import { localizeSystemText } from '../shell/language/t'
+import { useUserPreferences } from '../shell/preferences/useUserPreferences'
+import { SettingsModal } from '../shell/settings/SettingsModal'
+import { useStore } from '../shell/store/createStore'
+import { FileContextMenu } from './actions/FileContextMenu'
+import { openingAction, runFileAction } from './actions/fileActions'
+import { FileCollection } from './collections/FileCollection'
+import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
+import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
+import { fileManagerStore } from './fileManagerStore'
+import { followWindowState, openSettings } from './fileManagerWindow'
+import { leaveSpace, resetForSpace } from './resetForSpace'
+import { BackToTop } from './scrolling/BackToTop'
+import { Scrollbar } from './scrolling/Scrollbar'
+import { useFileKeys, usePendingFocus } from './selection/keyboardFocus'
+import { Marquee, startMarquee } from './selection/Marquee'
+import { forgetPointer, rememberPointer } from './selection/pointerTarget'
+import { pruneSelection } from './selection/selection'
+import { HeaderControls } from './sidebar/HeaderControls'
+import { SpaceSidebar } from './sidebar/SpaceSidebar'
+import { FileManagerToolbar } from './toolbar/FileManagerToolbar'
+import { ProgressStrip } from './toolbar/ProgressStrip'
+import { readScanProgress } from './toolbar/scanProgress'
 
-/** The screen of an open space. */
-export function FileManagerView({ project }: FileManagerViewProps) {
-  return <main>{project.name}</main>
+/** The screen of an open space. Another space begins afresh. */
+export function FileManagerView(props: FileManagerViewProps) {
+  const projectId = props.project.id
+  const isReady = useStore(fileManagerStore, (state) => state.projectId === projectId)
+  useLayoutEffect(() => {
+    resetForSpace(projectId)
+    return leaveSpace
+  }, [projectId])
+  return isReady && <OpenSpace {...props} />
+}
+
+function OpenSpace(host: FileManagerViewProps) {
+  useAppLanguage()
+  const viewport = useRef<HTMLDivElement>(null)
+  const sortedFiles = useSortedFiles(host.elements)
+  const { currentEntries, searchedEntries } = useCurrentEntries(sortedFiles)
+  const latestHost = useRef(host)
+  useLayoutEffect(() => {
+    latestHost.current = host
+  })
+  const openFile = useCallback(
+    (element: CanvasImageElement) => runFileAction(openingAction, element, latestHost.current),
+    [],
+  )
+
+  useEffect(followWindowState, [])
+  useEffect(() => pruneSelection(host.elements), [host.elements])
+  useKeyLayer(true, {
+    last(event) {
+      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
+      event.preventDefault()
+      openSettings()
+    },
+  })
+  useFileKeys({ viewport, currentEntries, onOpen: openFile })
+  usePendingFocus({ viewport, currentEntries })
+
+  const progress = readScanProgress(host)
+  const isSettingsOpen = useStore(fileManagerStore, (state) => state.isSettingsOpen)
+  return (
+    <SpaceFrame>
+      {host.error && (
+        <p className="file-manager-error" role="alert">
+          {localizeSystemText(host.error)}
+        </p>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
+      <div
+        ref={viewport}
+        id="file-manager-viewport"
+        className="file-manager-viewport"
+        onPointerDownCapture={startMarquee}
+        onPointerMove={({ nativeEvent }) => rememberPointer(nativeEvent)}
+        onPointerLeave={forgetPointer}
+        onDragStart={(event) => event.preventDefault()}
+      >
+        <FileCollection
+          entries={currentEntries}
+          isLoading={host.loading && host.elements.length === 0}
+          progressLabel={progress?.label}
+          onOpen={openFile}
+        />
+      </div>
+      <div className="file-manager-header-fade" />
+      <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
+      <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
+      <FileManagerToolbar
+        currentEntries={currentEntries}
+        searchedEntries={searchedEntries}
+        isBusy={host.loading || host.scanning}
+      />
+      {progress && <ProgressStrip progress={progress} />}
+      <BackToTop />
+      <Scrollbar />
+      <Marquee />
+      <FileContextMenu host={host} currentEntries={currentEntries} />
+      <SettingsModal
+        open={isSettingsOpen}
+        onClose={() => fileManagerStore.setState({ isSettingsOpen: false })}
+      />
+    </SpaceFrame>
+  )
+}
+
+/** The ground of the window, and the width that the sidebar takes from the files. */
+function SpaceFrame({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
+  const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
+  const isResizing = useStore(fileManagerStore, (state) => state.sidebarResizing)
+  const offset = useStore(fileManagerStore, (state) => state.sidebarContentOffset)
+  const [{ canvasBackground }] = useUserPreferences()
+  const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': `${offset}px` } as CSSProperties
+  return (
+    <div
+      className={joinClasses(
+        'file-manager',
+        isResizing && 'file-manager-resizing',
+        offset !== 0 && 'file-manager-sliding',
+      )}
+      style={style}
+    >
+      <div className="file-manager-drag-strip" />
+      <div className={`file-manager-ground file-manager-ground-${canvasBackground}`} />
+      {children}
+    </div>
+  )
 }

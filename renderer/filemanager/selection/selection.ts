@@ -57,6 +57,14 @@ export function findSelectedEntries(
   return selectedElementIds.size > 0 ? entries.filter(({ item }) => selectedElementIds.has(item.id)) : []
 }
 
-export function haveSameIds(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+function haveSameIds(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
   return one.size === other.size && [...one].every((id) => other.has(id))
+}
+
+/** Lights up the files that the pointer is over in the sidebar. */
+export function hoverElements(elementIds: readonly string[] | null): void {
+  const hovered = new Set(elementIds)
+  fileManagerStore.setState(({ hoveredElementIds }) =>
+    haveSameIds(hoveredElementIds, hovered) ? {} : { hoveredElementIds: hovered },
+  )
 }

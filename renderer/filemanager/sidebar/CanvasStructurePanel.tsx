@@ -1,5 +1,5 @@
 import { ScrollArea } from 'radix-ui'
-import { memo, useMemo, useRef } from 'react'
+import { memo, useDeferredValue, useMemo, useRef } from 'react'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
@@ -69,16 +69,18 @@ export const CanvasStructurePanel = memo(function CanvasStructurePanel({
   useAppLanguage()
   const viewport = useRef<HTMLDivElement>(null)
   const actions = useTreeActions(host)
+  // The text in the field runs ahead while a long list is searched.
+  const searched = useDeferredValue(query)
   const found = useMemo(() => {
     const { root, looseAssets } = buildFolderTree(elements, sortKey, sortDirection)
     const groups = elements.filter((element) => element.kind === 'group')
-    if (!query.trim()) return { root, looseAssets, groups }
+    if (!searched.trim()) return { root, looseAssets, groups }
     return {
-      root: filterFolderTree(root, query) ?? emptyRoot,
-      looseAssets: looseAssets.filter((asset) => matchesQuery(asset, query)),
-      groups: groups.filter((group) => matchesQuery(group, query)),
+      root: filterFolderTree(root, searched) ?? emptyRoot,
+      looseAssets: looseAssets.filter((asset) => matchesQuery(asset, searched)),
+      groups: groups.filter((group) => matchesQuery(group, searched)),
     }
-  }, [elements, sortKey, sortDirection, query])
+  }, [elements, sortKey, sortDirection, searched])
   const connectionCounts = useMemo(() => countConnections(edges), [edges])
 
   const renderTree = () => {
@@ -93,7 +95,7 @@ export const CanvasStructurePanel = memo(function CanvasStructurePanel({
     return (
       <CanvasTreeContents
         {...found}
-        searching={query.trim() !== ''}
+        searching={searched.trim() !== ''}
         loadingMore={loadingMore}
         hiddenElementIds={hiddenElementIds}
         connectionCounts={connectionCounts}

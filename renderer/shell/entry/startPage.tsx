@@ -42,9 +42,12 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       const { SettingsWindowApp } = await import('../settings/SettingsWindowApp')
       return <SettingsWindowApp initialTab={view.initialTab} />
     }
-    case 'image-editor':
-    case 'preview':
     case 'main': {
+      const { App } = await import('../../home/App')
+      return <App />
+    }
+    case 'image-editor':
+    case 'preview': {
       const { PlainView } = await import('./PlainView')
       return <PlainView view={view.name} />
     }

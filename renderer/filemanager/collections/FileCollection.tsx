@@ -1,0 +1,77 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { emptyFolderImage } from '../../shell/kit/brandPictures'
+import { GlassButton } from '../../shell/kit/GlassButton'
+import { Copy, Search, X } from '../../shell/kit/icons'
+import { t } from '../../shell/language/t'
+import { IMAGE_SPACING_CONFIG } from '../../shell/preferences/userPreferences'
+import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
+import { useStore } from '../../shell/store/createStore'
+import { clearFilters } from '../entries/filters'
+import { fileManagerStore } from '../fileManagerStore'
+import { FILE_MANAGER_GRID_MIN_WIDTH } from '../viewOptions'
+import './FileCollection.css'
+import { FileManagerDataGrid } from './FileManagerDataGrid'
+
+export interface FileCollectionProps {
+  /** The files to show, in order. */
+  readonly entries: readonly OrganizeEntry[]
+  /** The space's files are being read, and none is there yet. */
+  readonly isLoading: boolean
+  /** What the space is busy with, for a view that is empty meanwhile. */
+  readonly progressLabel?: string
+  onOpen(element: CanvasImageElement): void
+}
+
+const PLACEHOLDERS = Array.from({ length: 12 }, (_, index) => index)
+const MOST_QUERY_LETTERS = 16
+
+/** The files of a space, or what stands in their place while there are none. */
+export function FileCollection({ entries, isLoading, progressLabel, onOpen }: FileCollectionProps) {
+  const [{ imageSpacing }] = useUserPreferences()
+  const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
+  const gap = IMAGE_SPACING_CONFIG.find(({ value }) => value === imageSpacing)?.gap ?? 16
+  if (isLoading) {
+    const columns = `repeat(auto-fill, minmax(${FILE_MANAGER_GRID_MIN_WIDTH[layoutSize]}px, 1fr))`
+    return (
+      <div
+        role="status"
+        aria-label={t('正在读取文件')}
+        className="file-collection-loading"
+        style={{ gridTemplateColumns: columns, gap }}
+      >
+        {PLACEHOLDERS.map((index) => (
+          <i key={index} className="shimmer" />
+        ))}
+      </div>
+    )
+  }
+  if (entries.length === 0) return <NoFiles progressLabel={progressLabel} />
+  return <FileManagerDataGrid entries={entries} gap={gap} onOpen={onOpen} />
+}
+
+function NoFiles({ progressLabel }: Pick<FileCollectionProps, 'progressLabel'>) {
+  const search = useStore(fileManagerStore, (state) => state.search.trim())
+  const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
+  if (!search && !duplicateOnly) {
+    return (
+      <div className="file-collection-empty">
+        <img src={emptyFolderImage} alt="" draggable={false} />
+        <h2>{progressLabel ?? t('这里还没有文件')}</h2>
+      </div>
+    )
+  }
+  const Icon = search ? Search : Copy
+  const query = search.length > MOST_QUERY_LETTERS ? `${search.slice(0, MOST_QUERY_LETTERS)}...` : search
+  return (
+    <div className="file-collection-empty">
+      <Icon size={28} aria-hidden="true" />
+      <h2>{duplicateOnly ? t('没有重复文件') : t('没有匹配的文件')}</h2>
+      <p>{duplicateOnly ? t('当前范围内未发现内容完全相同的文件') : t('未找到与“{0}”相关的文件', query)}</p>
+      <GlassButton onClick={clearFilters}>
+        <X size={14} aria-hidden="true" />
+        {t('清除筛选')}
+      </GlassButton>
+    </div>
+  )
+}

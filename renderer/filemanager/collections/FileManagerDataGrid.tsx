@@ -1,0 +1,132 @@
+import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { createFileManagerGalleryLayout } from '../../canvascore/layout/createFileManagerGalleryLayout'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+import { FileManagerCard } from '../items/FileManagerCard'
+import { getFileManagerThumbnailSource } from '../items/thumbnailSource'
+import { thumbnailPool } from '../thumbnails/ThumbnailPool'
+import { FILE_MANAGER_GRID_MIN_WIDTH } from '../viewOptions'
+import './FileManagerDataGrid.css'
+import { type GalleryRow, placeGalleryRows } from './galleryRows'
+import { useMeasuredRatios } from './measuredRatios'
+import { findRowOf, GALLERY_INSETS, useGalleryScroll } from './useGalleryScroll'
+
+export interface FileManagerDataGridProps {
+  readonly entries: readonly OrganizeEntry[]
+  /** Pixels between two pictures. */
+  readonly gap: number
+  onOpen(element: CanvasImageElement): void
+}
+
+/** Rows whose pictures are fetched before they come into view. */
+const ROWS_AHEAD = 12
+
+/** Pictures in rows of one height each, however many there are: only those near the view are on the page. */
+export function FileManagerDataGrid({ entries, gap, onOpen }: FileManagerDataGridProps) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const size = useInnerSize(scroller)
+  const mode = useDeferredValue(useStore(fileManagerStore, ({ preference }) => preference.layoutMode))
+  const layoutSize = useDeferredValue(useStore(fileManagerStore, ({ preference }) => preference.layoutSize))
+  const { ratios, reportRatio } = useMeasuredRatios()
+
+  const width = Math.max(0, size.width - 2 * GALLERY_INSETS.side)
+  const rows = useMemo(() => {
+    if (width === 0) return []
+    const layout = createFileManagerGalleryLayout({
+      entries,
+      maxWidth: width,
+      layout: { mode, size: layoutSize },
+      aspectRatios: ratios,
+      minItemWidth: FILE_MANAGER_GRID_MIN_WIDTH[layoutSize],
+      gap,
+    })
+    return placeGalleryRows(layout.rows, gap)
+  }, [entries, width, mode, layoutSize, ratios, gap])
+
+  const { drawn, scrollHeight, layer, showRow } = useGalleryScroll(scroller, rows, size.height)
+  useReadAhead(rows, drawn)
+
+  // The file that has the keyboard stays on the page: from there the arrow keys lead on.
+  const focusedElementId = useStore(fileManagerStore, (state) => state.focusedElementId)
+  const focusedRow = useMemo(() => findRowOf(rows, focusedElementId), [rows, focusedElementId])
+  const pendingFocusId = useStore(fileManagerStore, (state) => state.pendingFocusId)
+  useLayoutEffect(() => {
+    const row = pendingFocusId && findRowOf(rows, pendingFocusId)
+    if (row) showRow(row)
+  }, [pendingFocusId, rows, showRow])
+
+  const shownRows = rows.slice(drawn.first, drawn.behind)
+  if (focusedRow && !shownRows.includes(focusedRow)) shownRows.push(focusedRow)
+  return (
+    <div ref={scroller} className="file-gallery" tabIndex={-1}>
+      <div className="file-gallery-content" style={{ height: scrollHeight }}>
+        <div ref={layer} className="file-gallery-layer">
+          {shownRows.flatMap((row) =>
+            placeCells(row, gap).map(({ entry, left, width }) => (
+              <FileManagerCard
+                key={entry.item.id}
+                entry={entry}
+                layoutMode={mode}
+                left={left}
+                top={GALLERY_INSETS.top + row.top - drawn.base}
+                width={width}
+                height={row.height}
+                onOpen={onOpen}
+                onAspectRatioChange={reportRatio}
+              />
+            )),
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function placeCells({ cells }: GalleryRow, gap: number) {
+  let left = GALLERY_INSETS.side
+  return cells.map(({ entry, width }) => {
+    const cell = { entry, left, width }
+    left += width + gap
+    return cell
+  })
+}
+
+/** Whole pixels inside the padding of an element, known before the first paint. */
+function useInnerSize(element: React.RefObject<HTMLElement | null>) {
+  const [size, setSize] = useState({ width: 0, height: 0 })
+  useLayoutEffect(() => {
+    const measured = element.current
+    if (!measured) return
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = measured
+      setSize((known) => (known.width === width && known.height === height ? known : { width, height }))
+    }
+    measure()
+    const resizes = new ResizeObserver(measure)
+    resizes.observe(measured)
+    return () => resizes.disconnect()
+  }, [element])
+  return size
+}
+
+/** Tells the pool which pictures are on screen and which come next, the nearest first. */
+function useReadAhead(
+  rows: readonly GalleryRow[],
+  { first, behind, direction }: ReturnType<typeof useGalleryScroll>['drawn'],
+) {
+  const [owner] = useState({})
+  useEffect(() => {
+    const readSources = (wanted: readonly GalleryRow[]) =>
+      wanted.flatMap(({ cells, height }) =>
+        cells.flatMap(({ entry }) => getFileManagerThumbnailSource(entry.item, height) ?? []),
+      )
+    const ahead =
+      direction > 0
+        ? rows.slice(behind, behind + ROWS_AHEAD)
+        : rows.slice(Math.max(0, first - ROWS_AHEAD), first).reverse()
+    thumbnailPool.setViewport(owner, readSources(rows.slice(first, behind)), readSources(ahead))
+  }, [owner, rows, first, behind, direction])
+  useEffect(() => () => thumbnailPool.clearViewport(owner), [owner])
+}

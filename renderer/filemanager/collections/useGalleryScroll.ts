@@ -1,0 +1,197 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useStore } from '../../shell/store/createStore'
+import { closeContextMenu } from '../actions/FileContextMenu'
+import { fileManagerStore } from '../fileManagerStore'
+import { scrollSource } from '../scrolling/scrollSource'
+import { attachFileManagerWheelScroll } from '../scrolling/wheelMotion'
+import { type GalleryRow, getRowIndexAtOffset } from './galleryRows'
+
+/** Room around the pictures: for the toolbar above, and for raised pictures to grow into. */
+export const GALLERY_INSETS = { top: 72, side: 24, bottom: 28 } as const
+
+/** Browsers scroll and place things within some 30 million pixels; beyond this, one pixel stands for several. */
+const MOST_SCROLL_HEIGHT = 15_000_000
+/** Rows are placed from the last multiple of this above them. */
+const BASE_STEP = 10_000_000
+/** Rows this near to the view are drawn before they come into it. */
+const MARGIN = 320
+/** How long the files count as moving after their last move. */
+const SETTLE_DELAY = 150
+
+/** The rows on the page, and the place from which theirs are counted. */
+interface DrawnRows {
+  readonly first: number
+  /** The row after the last. */
+  readonly behind: number
+  readonly base: number
+  readonly direction: 1 | -1
+}
+
+type Commit = (change: () => void) => void
+/** For changes made while the page is being rendered anyway. */
+const commitWithRender: Commit = (change) => change()
+
+/**
+ * The position in a gallery and the rows to draw for it. The page sets the position itself, after it has drawn the
+ * rows, so that no frame shows a place without them.
+ */
+export function useGalleryScroll(
+  scroller: RefObject<HTMLElement | null>,
+  rows: readonly GalleryRow[],
+  clientHeight: number,
+) {
+  const layer = useRef<HTMLDivElement>(null)
+  const [drawn, setDrawn] = useState<DrawnRows>({ first: 0, behind: 0, base: 0, direction: 1 })
+  const lastRow = rows.at(-1)
+  const { top: above, bottom: below } = GALLERY_INSETS
+  const wholeHeight = lastRow ? above + lastRow.top + lastRow.height + below : 0
+  const scrollHeight = Math.min(wholeHeight, MOST_SCROLL_HEIGHT)
+
+  /** What events between two renders need to know. `written` is the scroller's position as the page has set it. */
+  const view = useRef({ top: 0, written: 0, base: 0, rows, clientHeight, wholeHeight, scrollHeight })
+  useLayoutEffect(() => {
+    Object.assign(view.current, { rows, clientHeight, wholeHeight, scrollHeight })
+  })
+
+  const moveTo = useCallback(
+    (wanted: number, commit: Commit = flushSync) => {
+      const now = view.current
+      const { rows, clientHeight, wholeHeight, scrollHeight, top: before } = now
+      const furthest = Math.max(0, wholeHeight - clientHeight)
+      const top = Math.max(0, Math.min(wanted, furthest))
+      // While the files fly by, what lies around the view is gone before anybody could see it.
+      const margin = Math.abs(top - before) > clientHeight ? 0 : MARGIN
+      const start = top - GALLERY_INSETS.top - margin
+      const first = getRowIndexAtOffset(rows, start)
+      const behind = getRowIndexAtOffset(rows, start + clientHeight + 2 * margin) + 1
+      const base = Math.floor((rows[first]?.top ?? 0) / BASE_STEP) * BASE_STEP
+      now.top = top
+      commit(() =>
+        setDrawn((drawn) => {
+          const direction = top === before ? drawn.direction : top > before ? 1 : -1
+          const isSame = drawn.first === first && drawn.behind === behind && drawn.direction === direction
+          return isSame && drawn.base === base ? drawn : { first, behind, base, direction }
+        }),
+      )
+      const element = scroller.current
+      if (!element || !layer.current) return
+      const reachable = scrollHeight - clientHeight
+      const place = furthest > reachable ? (top / furthest) * reachable : top
+      if (Math.abs(element.scrollTop - place) >= 0.5) element.scrollTop = place
+      now.written = element.scrollTop
+      // What the scroller cannot reach is made up for by moving the rows.
+      const offset = base + (furthest > reachable ? now.written - top : 0)
+      layer.current.style.translate = offset ? `0 ${offset}px` : ''
+      scrollSource.report({ scrollTop: top, scrollHeight: wholeHeight, clientHeight })
+    },
+    [scroller],
+  )
+
+  useEffect(() => {
+    const element = scroller.current
+    if (!element) return
+    const wheel = attachFileManagerWheelScroll(element, {
+      getMetrics: () => ({
+        scrollTop: view.current.top,
+        scrollHeight: view.current.wholeHeight,
+        clientHeight: view.current.clientHeight,
+      }),
+      scrollTo: moveTo,
+    })
+    const disconnect = scrollSource.connect({
+      scrollTo(top) {
+        wheel.cancel()
+        moveTo(top)
+      },
+    })
+    let settling: ReturnType<typeof setTimeout> | undefined
+    const settle = () => {
+      element.classList.remove('file-gallery-scrolling')
+      moveTo(view.current.top)
+    }
+    const follow = () => {
+      closeContextMenu()
+      element.classList.add('file-gallery-scrolling')
+      clearTimeout(settling)
+      settling = setTimeout(settle, SETTLE_DELAY)
+      const { written, wholeHeight, scrollHeight, clientHeight } = view.current
+      if (Math.abs(element.scrollTop - written) < 1) return
+      // Somebody else has moved the scroller: a finger, a key, or the focus on its way to a file.
+      wheel.cancel()
+      const reachable = scrollHeight - clientHeight
+      moveTo((element.scrollTop / Math.max(1, reachable)) * (wholeHeight - clientHeight))
+    }
+    element.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      element.removeEventListener('scroll', follow)
+      clearTimeout(settling)
+      wheel.dispose()
+      disconnect()
+    }
+  }, [scroller, moveTo])
+
+  useKeptPlace(view, rows, clientHeight, moveTo)
+
+  /** Brings a row into view, by the shortest way. For layout effects. */
+  const showRow = useCallback(
+    ({ top, height }: GalleryRow) => {
+      const now = view.current
+      const lowest = GALLERY_INSETS.top + top + height + GALLERY_INSETS.bottom - now.clientHeight
+      const wanted = Math.min(top, Math.max(now.top, lowest))
+      if (wanted !== now.top) moveTo(wanted, commitWithRender)
+    },
+    [moveTo],
+  )
+  return { drawn, scrollHeight, layer, showRow }
+}
+
+/**
+ * Rows change as the window does and as files arrive; what was at the top of the view stays there. Another order
+ * keeps the position instead, and another folder begins at its top.
+ */
+function useKeptPlace(
+  view: RefObject<{ readonly top: number }>,
+  rows: readonly GalleryRow[],
+  clientHeight: number,
+  moveTo: (top: number, commit: Commit) => void,
+) {
+  const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
+  const lastScope = useRef(scopePath)
+  const kept = useRef({ elementId: '', distance: 0, order: '' })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another height of the view shows other rows.
+  useLayoutEffect(() => {
+    const { elementId, distance, order } = kept.current
+    let { top } = view.current
+    if (lastScope.current !== scopePath) top = 0
+    else if (top > 0 && order === readOrder()) {
+      const row = findRowOf(rows, elementId)
+      if (row) top = row.top - distance
+    }
+    lastScope.current = scopePath
+    moveTo(top, commitWithRender)
+  }, [rows, clientHeight, scopePath, moveTo])
+
+  useEffect(() => {
+    const remember = () => {
+      const { top } = view.current
+      const row = rows[getRowIndexAtOffset(rows, top)]
+      const elementId = row?.cells[0]?.entry.item.id ?? ''
+      kept.current = { elementId, distance: (row?.top ?? 0) - top, order: readOrder() }
+    }
+    remember()
+    return scrollSource.subscribe(remember)
+  }, [rows, view])
+}
+
+export function findRowOf(rows: readonly GalleryRow[], elementId: string | null): GalleryRow | undefined {
+  return elementId
+    ? rows.find(({ cells }) => cells.some(({ entry }) => entry.item.id === elementId))
+    : undefined
+}
+
+function readOrder(): string {
+  const { key, direction } = fileManagerStore.getState().preference
+  return `${key} ${direction}`
+}

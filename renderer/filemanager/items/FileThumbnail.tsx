@@ -1,0 +1,125 @@
+import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
+import { ImageOff } from '../../shell/kit/icons'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { t } from '../../shell/language/t'
+import { RetainedThumbnail } from '../thumbnails/RetainedThumbnail'
+import './FileThumbnail.css'
+import { FileTypeIcon } from './FileTypeIcon'
+import { HoverMedia } from './HoverMedia'
+import {
+  getFileManagerThumbnailFallback,
+  getFileManagerThumbnailSource,
+  getThumbnailRetrySource,
+  readLoadedThumbnailRatio,
+  rememberLoadedThumbnail,
+  shouldMeasureFileManagerThumbnailRatio,
+} from './thumbnailSource'
+
+export interface FileThumbnailProps {
+  readonly element: CanvasImageElement
+  readonly layoutMode: CanvasImageLayoutMode
+  readonly frameHeight: number
+  /** The item has the pointer or the focus: what can move, moves. */
+  readonly isActive: boolean
+  /** Tells the shape of a picture that the layout does not know yet. */
+  onAspectRatioChange(elementId: string, ratio: number): void
+}
+
+/** The picture of one file, in a frame that the layout has measured out. */
+export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailProps) {
+  const { element, layoutMode, frameHeight, isActive } = props
+  const isVideo = isVideoFile(`.${getCanvasAssetExtension(element)}`)
+  const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight)
+  return (
+    <span className={joinClasses('file-manager-thumbnail', layoutMode === 'square' && 'is-cover')}>
+      {isVideo ? <VideoFrame {...props} /> : <Picture key={primary} {...props} primary={primary} />}
+      {isActive && <HoverMedia key={element.src} element={element} poster={primary} />}
+    </span>
+  )
+})
+
+/** Asks for the picture at most four times: the fitting size and another one, each with a second try. */
+function Picture({
+  element,
+  layoutMode,
+  primary,
+  onAspectRatioChange,
+}: FileThumbnailProps & { readonly primary: string | undefined }) {
+  const [attempt, setAttempt] = useState({ source: primary, isRetry: false, isFallback: false })
+  const isMeasured = shouldMeasureFileManagerThumbnailRatio(element, primary, layoutMode)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when the picture is mounted.
+  useLayoutEffect(() => {
+    const known = isMeasured && primary && readLoadedThumbnailRatio(primary)
+    if (known) onAspectRatioChange(element.id, known)
+  }, [])
+
+  const { source, isRetry, isFallback } = attempt
+  if (!source) return <Failure element={element} />
+
+  const finish = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
+    const ratio = naturalWidth / naturalHeight
+    rememberLoadedThumbnail(source, ratio)
+    if (isMeasured) onAspectRatioChange(element.id, ratio)
+  }
+  const tryAgain = () => {
+    const retry = isRetry ? undefined : getThumbnailRetrySource(source)
+    const canFallBack = !isFallback && getCanvasAssetExtension(element) !== 'gif'
+    const fallback = canFallBack ? getFileManagerThumbnailFallback(primary ?? '', element.src) : undefined
+    setAttempt(
+      retry
+        ? { source: retry, isRetry: true, isFallback }
+        : { source: fallback, isRetry: false, isFallback: true },
+    )
+  }
+  return <RetainedThumbnail key={source} source={source} onLoad={finish} onError={tryAgain} />
+}
+
+/** A video has no thumbnail on disk: its first frame is drawn here, and its average colour until then. */
+function VideoFrame({ element, layoutMode, onAspectRatioChange }: FileThumbnailProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const { image, status, isPlaceholder } = useHtmlImageState(element.src)
+  const isMeasured = shouldMeasureFileManagerThumbnailRatio(element, element.src, layoutMode)
+
+  useLayoutEffect(() => {
+    const target = canvas.current
+    if (!target || !image) return
+    target.width = Math.max(1, 'naturalWidth' in image ? image.naturalWidth : image.width)
+    target.height = Math.max(1, 'naturalHeight' in image ? image.naturalHeight : image.height)
+    target.getContext('2d')?.drawImage(image, 0, 0, target.width, target.height)
+    if (isMeasured && !isPlaceholder && target.width > 1) {
+      onAspectRatioChange(element.id, target.width / target.height)
+    }
+  }, [image, isPlaceholder, isMeasured, element.id, onAspectRatioChange])
+
+  if (status === 'error') return <Failure element={element} />
+  return (
+    image && (
+      <canvas
+        ref={canvas}
+        className={joinClasses(
+          'file-manager-thumbnail-image',
+          'file-manager-thumbnail-preview-canvas',
+          isPlaceholder && 'is-placeholder',
+        )}
+      />
+    )
+  )
+}
+
+function Failure({ element }: { readonly element: CanvasImageElement }) {
+  return (
+    <span className="file-thumbnail-failure">
+      <FileTypeIcon element={element} />
+      <span>
+        <ImageOff size={13} aria-hidden="true" />
+        {t('暂无预览')}
+      </span>
+    </span>
+  )
+}

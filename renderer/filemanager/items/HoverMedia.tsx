@@ -1,0 +1,60 @@
+import { useEffect, useRef, useState } from 'react'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+
+/** The file itself, when it moves. */
+function readMovingSource(element: CanvasImageElement): { src: string; isVideo: boolean } | undefined {
+  const extension = getCanvasAssetExtension(element)
+  const isVideo = isVideoFile(`.${extension}`)
+  if ((!isVideo && extension !== 'gif') || !element.src || element.src.startsWith('data:')) return undefined
+  return { src: loadableAddress(element.src), isVideo }
+}
+
+export interface HoverMediaProps {
+  readonly element: CanvasImageElement
+  /** Shown by a video until its first frame is there. */
+  readonly poster?: string
+}
+
+/** Plays a GIF or a video over its still picture. Mounted only while the item has the pointer or the focus. */
+export function HoverMedia({ element, poster }: HoverMediaProps) {
+  const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading')
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => {
+    const playing = video.current
+    return () => {
+      // A detached video would go on loading.
+      playing?.pause()
+      playing?.removeAttribute('src')
+      playing?.load()
+    }
+  }, [])
+
+  const media = readMovingSource(element)
+  if (!media || state === 'failed') return null
+  const props = {
+    src: media.src,
+    className: state === 'ready' ? 'file-thumbnail-media file-thumbnail-media-ready' : 'file-thumbnail-media',
+    'aria-hidden': true,
+    onError: () => setState('failed'),
+  }
+  const show = () => setState('ready')
+  return media.isVideo ? (
+    <video
+      ref={video}
+      {...props}
+      muted
+      loop
+      playsInline
+      autoPlay
+      preload="auto"
+      poster={poster && loadableAddress(poster)}
+      onLoadedData={show}
+      onCanPlay={show}
+    />
+  ) : (
+    <img {...props} alt="" decoding="async" draggable={false} onLoad={show} />
+  )
+}

@@ -1,0 +1,78 @@
+import {
+  isAssetAddress,
+  readAssetAddress,
+  withRetry,
+  withVariant,
+} from '../../../contracts/assets/assetAddress'
+import { getCanvasLayoutAspectRatio, getFinderGalleryAspectRatio } from '../../canvascore/layout/aspectRatio'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
+
+/** Files whose addresses can be asked for a thumbnail of a certain size. */
+const THUMBNAIL_EXTENSIONS = new Set('dng gif heic heif hif jpeg jpg png psd svg tif tiff webp'.split(' '))
+/** Sizes that may be replaced by the fitting one; others ask for something special. */
+const CHANGEABLE_VARIANTS = new Set(['original', 'canvas', 'preview', 'gallery', 'list'])
+
+/**
+ * The address of a file's picture in the size that fits its place. Reading ahead and showing ask with the same
+ * values, and so for the same picture.
+ */
+export function getFileManagerThumbnailSource(
+  element: CanvasImageElement,
+  frameHeight?: number,
+  compact = false,
+): string | undefined {
+  const isPicture = THUMBNAIL_EXTENSIONS.has(getCanvasAssetExtension(element))
+  // Other kinds show the stand-in that is drawn for them, not the file itself.
+  const source = (isPicture && element.previewSrc) || element.src || undefined
+  const address = isPicture && source && readAssetAddress(source)
+  if (!address || !CHANGEABLE_VARIANTS.has(address.variant)) return source
+  if (compact) return withVariant(source, 'list')
+  const longerSide =
+    frameHeight === undefined
+      ? 512
+      : frameHeight * Math.max(1, getFinderGalleryAspectRatio({ item: element }))
+  return withVariant(source, longerSide <= 512 ? 'gallery' : longerSide <= 1024 ? 'canvas' : 'preview')
+}
+
+/** What to try when a picture fails: another size of it, or the file itself. */
+export function getFileManagerThumbnailFallback(source: string, elementSource: string): string | undefined {
+  if (!isAssetAddress(source)) return elementSource && elementSource !== source ? elementSource : undefined
+  const variant = readAssetAddress(source)?.variant
+  if (variant === 'list') return withVariant(source, 'gallery')
+  return variant === 'gallery' || variant === 'preview' ? withVariant(source, 'canvas') : undefined
+}
+
+/** The same picture once more, past every cache that may remember the failure. */
+export function getThumbnailRetrySource(source: string): string | undefined {
+  return isAssetAddress(source) ? withRetry(source, Date.now()) : undefined
+}
+
+/** Answers whether the layout needs the shape of the loaded picture, having no better source for it. */
+export function shouldMeasureFileManagerThumbnailRatio(
+  { asset, label }: CanvasImageElement,
+  source: string | undefined,
+  layoutMode: CanvasImageLayoutMode,
+): boolean {
+  if (layoutMode === 'square') return false
+  if ((asset.sourceWidth ?? 0) > 0 && (asset.sourceHeight ?? 0) > 0) return false
+  const name = asset.sourceRelativePath || asset.originalName || label || source || ''
+  return getCanvasLayoutAspectRatio(name) === undefined
+}
+
+const MOST_LOADED_THUMBNAILS = 16384
+/** Shapes of the pictures loaded last, by address; 0 where none was measured. */
+const loadedRatios = new Map<string, number>()
+
+export function rememberLoadedThumbnail(source: string, ratio = 0): void {
+  const known = loadedRatios.get(source) ?? 0
+  loadedRatios.delete(source)
+  loadedRatios.set(source, ratio > 0 && Number.isFinite(ratio) ? ratio : known)
+  const [oldest] = loadedRatios.keys()
+  if (oldest !== undefined && loadedRatios.size > MOST_LOADED_THUMBNAILS) loadedRatios.delete(oldest)
+}
+
+export function readLoadedThumbnailRatio(source: string): number | undefined {
+  return loadedRatios.get(source) || undefined
+}

@@ -1,0 +1,136 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
+import { t } from '../../shell/language/t'
+import './Scrollbar.css'
+import { getFileManagerScrollbarMetrics } from './scrollbarMetrics'
+import { scrollSource } from './scrollSource'
+
+const HIDE_DELAY = 3000
+const LINE = 40
+
+/** The files' own scrollbar, over their right edge. It comes with any movement and fades when all is still. */
+export function Scrollbar() {
+  const track = useRef<HTMLDivElement>(null)
+  const thumb = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const bar = track.current
+    const knob = thumb.current
+    if (!bar || !knob) return
+    let frame = 0
+    let hiding: ReturnType<typeof setTimeout> | undefined
+    const reveal = () => {
+      clearTimeout(hiding)
+      bar.dataset.revealed = ''
+      hiding = setTimeout(() => delete bar.dataset.revealed, HIDE_DELAY)
+    }
+    const draw = () => {
+      frame = 0
+      const state = scrollSource.read()
+      const metrics = state && getFileManagerScrollbarMetrics(state, bar.clientHeight)
+      bar.dataset.state = metrics?.scrollable ? 'visible' : 'hidden'
+      if (!state || !metrics) return
+      knob.style.height = `${metrics.thumbHeight}px`
+      knob.style.translate = `0 ${metrics.thumbOffset}px`
+      knob.tabIndex = metrics.scrollable ? 0 : -1
+      knob.ariaValueMax = String(Math.round(metrics.maxScrollTop))
+      knob.ariaValueNow = String(Math.round(state.scrollTop))
+    }
+    let lastTop = scrollSource.read()?.scrollTop
+    const follow = () => {
+      const top = scrollSource.read()?.scrollTop
+      if (top !== lastTop) reveal()
+      lastTop = top
+      frame ||= requestAnimationFrame(draw)
+    }
+    const resizes = new ResizeObserver(follow)
+    resizes.observe(bar)
+    const listening = new AbortController()
+    window.addEventListener('pointermove', ({ pointerType }) => pointerType !== 'touch' && reveal(), {
+      passive: true,
+      signal: listening.signal,
+    })
+    const unsubscribe = scrollSource.subscribe(follow)
+    draw()
+    return () => {
+      unsubscribe()
+      listening.abort()
+      resizes.disconnect()
+      cancelAnimationFrame(frame)
+      clearTimeout(hiding)
+    }
+  }, [])
+
+  const readMetrics = () => {
+    const state = scrollSource.read()
+    if (!state || !track.current) return null
+    const metrics = getFileManagerScrollbarMetrics(state, track.current.clientHeight)
+    return metrics.scrollable && metrics.maxThumbOffset > 0 ? { ...metrics, startTop: state.scrollTop } : null
+  }
+
+  const jump = (press: PointerEvent<HTMLElement>) => {
+    const metrics = readMetrics()
+    if (!metrics || press.target !== press.currentTarget) return
+    const offset = press.clientY - press.currentTarget.getBoundingClientRect().top - metrics.thumbHeight / 2
+    const share = Math.min(1, Math.max(0, offset / metrics.maxThumbOffset))
+    scrollSource.scrollTo(share * metrics.maxScrollTop)
+  }
+
+  const drag = (press: PointerEvent<HTMLElement>) => {
+    const start = readMetrics()
+    if (!start) return
+    press.preventDefault()
+    const knob = press.currentTarget
+    knob.setPointerCapture(press.pointerId)
+    knob.dataset.dragging = ''
+    const dragging = new AbortController()
+    const { signal } = dragging
+    const move = ({ clientY }: globalThis.PointerEvent) => {
+      const way = ((clientY - press.clientY) / start.maxThumbOffset) * start.maxScrollTop
+      scrollSource.scrollTo(start.startTop + way)
+    }
+    const end = () => {
+      dragging.abort()
+      delete knob.dataset.dragging
+    }
+    knob.addEventListener('pointermove', move, { signal })
+    knob.addEventListener('pointerup', end, { signal })
+    knob.addEventListener('pointercancel', end, { signal })
+  }
+
+  const scrollByKey = (event: KeyboardEvent) => {
+    const state = scrollSource.read()
+    if (!state) return
+    const page = Math.max(LINE, state.clientHeight * 0.85)
+    const tops: Partial<Record<string, number>> = {
+      ArrowDown: state.scrollTop + LINE,
+      ArrowUp: state.scrollTop - LINE,
+      PageDown: state.scrollTop + page,
+      PageUp: state.scrollTop - page,
+      Home: 0,
+      End: state.scrollHeight,
+    }
+    const top = tops[event.key]
+    if (top === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    scrollSource.scrollTo(top)
+  }
+
+  return (
+    <div ref={track} className="file-scrollbar" data-state="hidden" onPointerDown={jump}>
+      <div
+        ref={thumb}
+        className="file-scrollbar-thumb"
+        role="scrollbar"
+        aria-label={t('文件列表滚动条')}
+        aria-orientation="vertical"
+        aria-controls="file-manager-viewport"
+        aria-valuemin={0}
+        aria-valuenow={0}
+        tabIndex={-1}
+        onPointerDown={drag}
+        onKeyDown={scrollByKey}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,103 @@
+import { useMemo, useState } from 'react'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import type { CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import { useStore } from '../../shell/store/createStore'
+import { changeFilters, setElementsVisible } from '../entries/filters'
+import type { FileManagerViewProps } from '../FileManagerViewProps'
+import { fileManagerStore } from '../fileManagerStore'
+import { locateElement } from '../selection/locateElement'
+import { hoverElements } from '../selection/selection'
+import { CanvasStructurePanel } from './CanvasStructurePanel'
+import { SidebarFrame } from './SidebarFrame'
+import type { ListedSpace } from './SpaceList'
+
+type Elements = readonly CanvasImageElement[]
+
+export interface SpaceSidebarProps {
+  readonly host: FileManagerViewProps
+  /** The files whose order by the sort key is ready. */
+  readonly elements: Elements
+  readonly sortKey: CanvasSortKey
+  readonly currentEntries: readonly OrganizeEntry[]
+}
+
+/** Most files that the tree begins with while the others are still being read. */
+const FIRST_ELEMENTS = 128
+
+/** The spaces, and the open one's files in their folders. */
+export function SpaceSidebar({ host, elements, sortKey, currentEntries }: SpaceSidebarProps) {
+  const { direction } = useStore(fileManagerStore, (state) => state.preference)
+  const hiddenElementIds = useStore(fileManagerStore, (state) => state.hiddenElementIds)
+  const locatedElementId = useStore(fileManagerStore, (state) => state.locatedElementId)
+  const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
+  const search = useStore(fileManagerStore, (state) => state.search)
+  const isEmpty = elements.length === 0
+  return (
+    <SidebarFrame>
+      <CanvasStructurePanel
+        elements={useStagedElements(elements, host.directoryPending ?? false)}
+        spaces={useListedSpaces(host)}
+        activeSpaceId={host.project.id}
+        openingSpaceId={host.openingProjectId}
+        hiddenElementIds={hiddenElementIds}
+        selectedId={locatedElementId}
+        activeFolderPath={scopePath}
+        sortKey={sortKey}
+        sortDirection={direction}
+        query={search}
+        onQueryChange={(search) => changeFilters({ search })}
+        loading={host.loading && isEmpty}
+        loadingMore={(host.loading || host.scanning) && !isEmpty}
+        directoryPending={host.directoryPending}
+        onSelectElement={(elementId) => {
+          const element = host.elements.find(({ id }) => id === elementId)
+          if (element) locateElement(element, currentEntries, host.onStatus)
+        }}
+        onOpenFolder={(scopePath) => changeFilters({ scopePath })}
+        onOpenRoot={() => changeFilters({ scopePath: null })}
+        onToggleElements={setElementsVisible}
+        onHoverElements={hoverElements}
+        onOpenSpace={(projectId) => host.onOpenProject?.(projectId)}
+        onRevealSpace={host.onRevealProjectDirectory}
+        onRemoveSpace={host.onRemoveProject}
+      />
+    </SidebarFrame>
+  )
+}
+
+/** While a large space is being read, the tree waits with a few files instead of being built again and again. */
+function useStagedElements(elements: Elements, isPending: boolean): Elements {
+  const [shown, setShown] = useState<Elements>([])
+  const next =
+    !isPending || elements.length === 0
+      ? elements
+      : shown.length > 0
+        ? shown
+        : elements.slice(0, FIRST_ELEMENTS)
+  if (next !== shown) setShown(next)
+  return next
+}
+
+function useListedSpaces({
+  project,
+  projects,
+  projectFileCounts,
+  elements,
+  loading,
+  directoryPending,
+  scanning,
+  scanProgress,
+}: FileManagerViewProps): readonly ListedSpace[] {
+  const scanCount = scanning ? scanProgress?.totalSupportedFileCount : 0
+  const openCount = scanCount || (loading || directoryPending ? undefined : elements.length)
+  return useMemo(
+    () =>
+      (projects ?? [project]).map(({ id, name }) => ({
+        id,
+        name,
+        assetCount: (id === project.id ? openCount : undefined) ?? projectFileCounts?.get(id) ?? 0,
+      })),
+    [project, projects, projectFileCounts, openCount],
+  )
+}

@@ -1,0 +1,328 @@
+import { isAssetAddress } from '../../../contracts/assets/assetAddress'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+
+export const THUMBNAIL_POOL_LIMITS = {
+  /** Decoded pictures that nobody shows, together and each. */
+  bytes: 256 * 1024 * 1024,
+  entries: 8192,
+  /** Pictures being fetched, in all and while only less urgent ones wait. */
+  concurrency: 12,
+  readAheadConcurrency: 8,
+  backgroundConcurrency: 4,
+  /** Pictures being fetched or decoded. */
+  decoding: 32,
+  backgroundDecoding: 24,
+  /** Pictures that are fetched before anybody asks for them. */
+  speculative: 96,
+  previewBytes: 64 * 1024 * 1024,
+  previewEntries: 8192,
+  previewSize: 64,
+} as const
+
+const limits = THUMBNAIL_POOL_LIMITS
+
+/** Larger thumbnails that can stand in for a smaller one, the smallest first. */
+const largerVariants: Readonly<Record<string, readonly string[]>> = {
+  list: ['gallery', 'canvas', 'preview'],
+  gallery: ['canvas', 'preview'],
+  canvas: ['preview'],
+}
+
+interface Consumer {
+  ready(image: HTMLImageElement): void
+  error(): void
+  image?: HTMLImageElement
+}
+
+interface Job {
+  readonly source: string
+  readonly consumers: Set<Consumer>
+  running: boolean
+}
+
+interface View {
+  readonly visible: ReadonlySet<string>
+  readonly ahead: ReadonlySet<string>
+}
+
+/**
+ * Every thumbnail of the page, fetched and decoded. What scrolls back into view is painted at once; what is on
+ * screen loads before what lies ahead, and that before the rest. A tiny copy outlives each picture.
+ */
+export class ThumbnailPool {
+  /** Decoded pictures that nobody shows, the longest unused first. */
+  private readonly idle = new Map<string, HTMLImageElement>()
+  private idleBytes = 0
+  private readonly leased = new Map<string, number>()
+  private readonly jobs = new Map<string, Job>()
+  private fetching = 0
+  private decoding = 0
+  private readonly views = new Map<object, View>()
+  private readonly previews = new Map<string, HTMLCanvasElement>()
+  private previewBytes = 0
+  private isPumpScheduled = false
+
+  /** Lends a picture, now or when it has loaded. The function that comes back returns it. */
+  acquire(source: string, ready: (image: HTMLImageElement) => void, error: () => void): () => void {
+    const consumer: Consumer = { ready, error }
+    const image = this.takeEquivalent(source)
+    if (image) {
+      this.lease(source, consumer, image)
+    } else {
+      this.findJob(source).consumers.add(consumer)
+      this.schedulePump()
+    }
+    return () => {
+      this.jobs.get(source)?.consumers.delete(consumer)
+      if (consumer.image) {
+        this.countLeased(source, -1)
+        consumer.image.remove()
+        this.retain(source, consumer.image)
+        consumer.image = undefined
+      }
+      this.prune()
+    }
+  }
+
+  hasEquivalent(source: string): boolean {
+    return equivalentSources(source).some((equivalent) => this.idle.has(equivalent))
+  }
+
+  /** Says what a view shows and what lies ahead of it, nearest first. */
+  setViewport(owner: object, visible: readonly string[], ahead: readonly string[]): void {
+    this.views.set(owner, {
+      visible: new Set(visible),
+      ahead: new Set(ahead.slice(0, limits.speculative)),
+    })
+    this.prune()
+    this.readAhead()
+    this.schedulePump()
+  }
+
+  clearViewport(owner: object): void {
+    this.views.delete(owner)
+    this.prune()
+  }
+
+  /** Draws the tiny copy of a picture that has been seen before; answers whether there is one. */
+  paintPreview(source: string, canvas: HTMLCanvasElement): boolean {
+    const key = previewKey(source)
+    const preview = this.previews.get(key)
+    if (!preview) return false
+    moveToEnd(this.previews, key, preview)
+    canvas.width = preview.width
+    canvas.height = preview.height
+    canvas.getContext('2d')?.drawImage(preview, 0, 0)
+    return true
+  }
+
+  private takeEquivalent(source: string): HTMLImageElement | undefined {
+    for (const equivalent of equivalentSources(source)) {
+      const image = this.take(equivalent)
+      if (image) return image
+    }
+    return undefined
+  }
+
+  private take(source: string): HTMLImageElement | undefined {
+    const image = this.idle.get(source)
+    if (image) {
+      this.idle.delete(source)
+      this.idleBytes -= countBytes(image)
+    }
+    return image
+  }
+
+  private retain(source: string, image: HTMLImageElement): void {
+    const bytes = countBytes(image)
+    if (!image.complete || bytes === 0 || bytes > limits.bytes) return
+    this.take(source)
+    this.idle.set(source, image)
+    this.idleBytes += bytes
+    while (this.idleBytes > limits.bytes || this.idle.size > limits.entries) {
+      const [oldest = ''] = this.idle.keys()
+      const evicted = this.take(oldest)
+      if (evicted) this.rememberPreview(oldest, evicted)
+    }
+  }
+
+  private rememberPreview(source: string, image: HTMLImageElement): void {
+    const key = previewKey(source)
+    const known = this.previews.get(key)
+    if (known) {
+      moveToEnd(this.previews, key, known)
+      return
+    }
+    const { naturalWidth: width, naturalHeight: height } = image
+    const scale = Math.min(1, limits.previewSize / Math.max(width, height))
+    const preview = document.createElement('canvas')
+    preview.width = Math.max(1, Math.round(width * scale))
+    preview.height = Math.max(1, Math.round(height * scale))
+    preview.getContext('2d')?.drawImage(image, 0, 0, preview.width, preview.height)
+    this.previews.set(key, preview)
+    this.previewBytes += preview.width * preview.height * 4
+    while (this.previewBytes > limits.previewBytes || this.previews.size > limits.previewEntries) {
+      const [oldest] = this.previews
+      if (!oldest) break
+      this.previews.delete(oldest[0])
+      this.previewBytes -= oldest[1].width * oldest[1].height * 4
+    }
+  }
+
+  private lease(source: string, consumer: Consumer, image: HTMLImageElement): void {
+    consumer.image = image
+    this.countLeased(source, 1)
+    consumer.ready(image)
+  }
+
+  private countLeased(source: string, change: 1 | -1): void {
+    const count = (this.leased.get(source) ?? 0) + change
+    if (count > 0) this.leased.set(source, count)
+    else this.leased.delete(source)
+  }
+
+  private findJob(source: string): Job {
+    let job = this.jobs.get(source)
+    if (!job) {
+      job = { source, consumers: new Set(), running: false }
+      this.jobs.set(source, job)
+    }
+    return job
+  }
+
+  private readAhead(): void {
+    let budget: number = limits.speculative
+    for (const { consumers } of this.jobs.values()) if (consumers.size === 0) budget -= 1
+    for (const { visible, ahead } of this.views.values()) {
+      for (const source of [...visible, ...ahead]) {
+        if (!source || this.leased.has(source) || this.jobs.has(source) || this.hasEquivalent(source))
+          continue
+        if (!visible.has(source) && this.previews.has(previewKey(source))) continue
+        if (budget <= 0) return
+        budget -= 1
+        this.findJob(source)
+      }
+    }
+  }
+
+  /** 0 for what is on screen, 1 for what lies ahead, 3 for all the rest. */
+  private rankView(source: string): number {
+    let rank = 3
+    for (const { visible, ahead } of this.views.values()) {
+      if (visible.has(source)) return 0
+      if (ahead.has(source)) rank = 1
+    }
+    return rank
+  }
+
+  private rank({ source, consumers }: Job): number {
+    const asked = consumers.size === 0 ? 3 : this.views.size > 0 ? 2 : 0
+    return Math.min(asked, this.rankView(source))
+  }
+
+  private prune(): void {
+    for (const [source, job] of this.jobs) {
+      if (!job.running && job.consumers.size === 0 && this.rankView(source) === 3) this.jobs.delete(source)
+    }
+  }
+
+  private schedulePump(): void {
+    if (this.isPumpScheduled) return
+    this.isPumpScheduled = true
+    queueMicrotask(() => {
+      this.isPumpScheduled = false
+      this.pump()
+    })
+  }
+
+  private pump(): void {
+    const waiting = [...this.jobs.values()]
+      .filter((job) => !job.running)
+      .map((job) => ({ job, rank: this.rank(job) }))
+      .sort((one, other) => one.rank - other.rank)
+    for (const { job, rank } of waiting) {
+      const loading = this.fetching + this.decoding
+      if (this.fetching >= limits.concurrency || loading >= limits.decoding) return
+      const most = rank === 1 ? limits.readAheadConcurrency : limits.backgroundConcurrency
+      if (rank > 0 && (this.fetching >= most || loading >= limits.backgroundDecoding)) continue
+      void this.load(job)
+    }
+  }
+
+  private async load(job: Job): Promise<void> {
+    job.running = true
+    let image = this.takeEquivalent(job.source)
+    if (!image) {
+      image = document.createElement('img')
+      this.fetching += 1
+      const hasLoaded = await fetchPicture(image, job.source)
+      this.fetching -= 1
+      if (hasLoaded) {
+        this.decoding += 1
+        this.schedulePump()
+        const isDecoded = await image.decode().then(
+          () => true,
+          () => false,
+        )
+        this.decoding -= 1
+        if (!isDecoded) image = undefined
+      } else {
+        image = undefined
+      }
+    }
+    this.finish(job, image)
+  }
+
+  private finish({ source, consumers }: Job, image: HTMLImageElement | undefined): void {
+    this.jobs.delete(source)
+    const [first, ...others] = consumers
+    if (!image) {
+      for (const consumer of consumers) consumer.error()
+    } else if (first) {
+      // A picture stands in one place only, so each further one gets a picture of its own.
+      for (const consumer of others) this.findJob(source).consumers.add(consumer)
+      this.lease(source, first, image)
+    } else if (!this.idle.has(source)) {
+      this.retain(source, image)
+    }
+    this.schedulePump()
+  }
+}
+
+export const thumbnailPool = new ThumbnailPool()
+
+function fetchPicture(image: HTMLImageElement, source: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    image.onload = () => resolve(true)
+    image.onerror = () => resolve(false)
+    image.decoding = 'async'
+    image.src = loadableAddress(source)
+  }).then((hasLoaded) => {
+    image.onload = null
+    image.onerror = null
+    return hasLoaded as boolean
+  })
+}
+
+/** The source itself, then larger thumbnails of the same picture. */
+export function equivalentSources(source: string): readonly string[] {
+  const variant = isAssetAddress(source) && /[?&]variant=(\w+)/.exec(source)?.[1]
+  const larger = variant && largerVariants[variant]
+  if (!larger) return [source]
+  return [source, ...larger.map((other) => source.replace(`variant=${variant}`, `variant=${other}`))]
+}
+
+/** Equal for all sizes and retries of one content. */
+export function previewKey(source: string): string {
+  if (!isAssetAddress(source)) return source
+  return source.replace(/(?<=[?&])(?:variant|thumbnail|retry)=[^&]*&?/g, '').replace(/[?&]$/, '')
+}
+
+function countBytes(image: HTMLImageElement): number {
+  return image.naturalWidth * image.naturalHeight * 4
+}
+
+function moveToEnd<Key, Value>(map: Map<Key, Value>, key: Key, value: Value): void {
+  map.delete(key)
+  map.set(key, value)
+}

@@ -1,0 +1,124 @@
+import { useEffect, useMemo } from 'react'
+import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
+import { FileManagerView } from '../filemanager/FileManagerView'
+import { desktopApi } from '../shell/desktopApi'
+import { useAppLanguage } from '../shell/language/appLanguage'
+import { useStore } from '../shell/store/createStore'
+import { appStore, isOpenSpace } from './appStore'
+import { loadProjectData } from './data/loadProjectData'
+import { dropSnapshots } from './data/spaceSnapshots'
+import { openSystemPreview } from './files/assetActions'
+import { HomeScreen } from './homescreen/HomeScreen'
+import { loadAtStart } from './loadAtStart'
+import { MessageToast } from './messages/MessageToast'
+import { closeMessage, showMessage } from './messages/showMessage'
+import { followScans } from './scanning/scanProgress'
+import { createProject } from './spaces/createProject'
+import { DeleteProjectDialog } from './spaces/DeleteProjectDialog'
+import { requestRemoveProject } from './spaces/deleteProject'
+import { MissingFolderBanner } from './spaces/MissingFolderBanner'
+import { closeProject, openProjectById } from './spaces/openProject'
+import { revealProjectDirectory } from './spaces/relinkProject'
+import { AppUpdateModal } from './updates/AppUpdateModal'
+import { downloadUpdate, followUpdates, installUpdate } from './updates/followUpdates'
+
+/** The main window: the home screen, or the open space. */
+export function App() {
+  useAppLanguage()
+  const activeProject = useStore(appStore, (state) => state.activeProject)
+  const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
+  useEffect(() => {
+    const endings = [followUpdates(), followScans(), followChangedAssets()]
+    void loadAtStart()
+    return () => {
+      for (const end of endings) end()
+    }
+  }, [])
+  useEffect(() => {
+    // The window appears with this, so it must come whatever went wrong before.
+    if (projectsLoaded) desktopApi.signalRendererReady().catch(() => {})
+  }, [projectsLoaded])
+  return (
+    <>
+      {activeProject ? <OpenSpace key={activeProject.id} project={activeProject} /> : <HomeScreen />}
+      <Messages />
+      <UpdateDialog />
+      <DeleteProjectDialog />
+    </>
+  )
+}
+
+function OpenSpace({ project }: { readonly project: LocalProject }) {
+  const { id } = project
+  const projects = useStore(appStore, (state) => state.projects)
+  const fileCounts = useStore(appStore, (state) => state.fileCounts)
+  const files = useStore(appStore, (state) => state.files)
+  const assets = useStore(appStore, (state) => state.assets)
+  const scanJob = useStore(appStore, (state) => state.scanJobs.get(id) ?? null)
+  const elements = useMemo(
+    () => createDesktopFileElements(id, files, assets, { layout: false, includeUnpreviewed: true }),
+    [id, files, assets],
+  )
+  return (
+    <>
+      <FileManagerView
+        project={project}
+        projects={projects}
+        projectFileCounts={fileCounts}
+        elements={elements}
+        loading={useStore(appStore, (state) => state.isLoading)}
+        directoryPending={useStore(appStore, (state) => state.isPartial)}
+        openingProjectId={useStore(appStore, (state) => state.openingProjectId)}
+        scanning={scanJob?.status === 'running'}
+        scanProgress={scanJob}
+        scanProgressVisible={useStore(appStore, (state) => state.shownScans.has(id))}
+        error={useStore(appStore, (state) => state.projectError)}
+        onBack={closeProject}
+        onOpenProject={openProjectById}
+        onCreateProject={createProject}
+        onRemoveProject={requestRemoveProject}
+        onRevealProjectDirectory={revealProjectDirectory}
+        onStatus={showMessage}
+        onOpenSystemPreview={openSystemPreview}
+      />
+      {useStore(appStore, (state) => state.isDirectoryMissing) && <MissingFolderBanner projectId={id} />}
+    </>
+  )
+}
+
+function Messages() {
+  const messages = useStore(appStore, (state) => state.messages)
+  return (
+    <div className="message-toasts">
+      {messages.map(({ id, text, tone }) => (
+        <MessageToast key={id} text={text} tone={tone} onClose={() => closeMessage(id)} />
+      ))}
+    </div>
+  )
+}
+
+function UpdateDialog() {
+  const state = useStore(appStore, ({ updateState }) => updateState)
+  const isOpen = useStore(appStore, ({ isUpdateOpen }) => isUpdateOpen)
+  return (
+    state && (
+      <AppUpdateModal
+        open={isOpen}
+        state={state}
+        onClose={() => appStore.setState({ isUpdateOpen: false })}
+        onDownload={downloadUpdate}
+        onInstall={installUpdate}
+      />
+    )
+  )
+}
+
+/** Another window has changed a file's versions. */
+function followChangedAssets(): () => void {
+  return desktopApi.onPreviewAssetChanged((projectId) => {
+    if (!isOpenSpace(projectId)) return
+    dropSnapshots(projectId)
+    void loadProjectData(projectId, { showLoading: false })
+  })
+}

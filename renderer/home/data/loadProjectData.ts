@@ -1,0 +1,53 @@
+import { ProjectFileIndexChangedError } from '../../../contracts/spaces/readProjectPages'
+import { appStore, isOpenSpace, setFileCount } from '../appStore'
+import { getCachedData, type ProjectDataSnapshot, requestProjectDataSnapshot } from './spaceSnapshots'
+
+/** "overtaken": something newer is on its way to the view, or the space has been left. No failure. */
+export type LoadOutcome = 'applied' | 'overtaken' | 'failed'
+
+let latestLoad = 0
+
+/** No read that has begun before may change the view any more. */
+export function overtakeLoads(): void {
+  latestLoad += 1
+}
+
+/** Brings the view of the open space up to date. `showLoading`: the view has nothing to show meanwhile. */
+export async function loadProjectData(
+  projectId: string,
+  { showLoading = true }: { readonly showLoading?: boolean } = {},
+): Promise<LoadOutcome> {
+  latestLoad += 1
+  const load = latestLoad
+  const isWanted = () => load === latestLoad && isOpenSpace(projectId)
+  if (isOpenSpace(projectId)) {
+    const cached = showLoading ? getCachedData(projectId) : undefined
+    if (cached) showSnapshot(projectId, cached)
+    appStore.setState({ projectError: '', ...(showLoading && { isLoading: true }) })
+  }
+  try {
+    const snapshot = await requestProjectDataSnapshot(projectId)
+    if (!isWanted()) return 'overtaken'
+    showSnapshot(projectId, snapshot)
+    appStore.setState({ isLoading: false, isPartial: false })
+    return 'applied'
+  } catch (error) {
+    if (!isWanted() || (error as Error).name === 'AbortError') return 'overtaken'
+    const hasChanged = error instanceof ProjectFileIndexChangedError
+    if (hasChanged && appStore.getState().scanJobs.get(projectId)?.status === 'running') {
+      // The scan that changes the files also has them read again.
+      return 'overtaken'
+    }
+    appStore.setState({
+      isLoading: false,
+      isPartial: false,
+      projectError: hasChanged ? error.message : '空间内容读取失败，请确认目录仍在原位置',
+    })
+    return 'failed'
+  }
+}
+
+function showSnapshot(projectId: string, { files, assets, fileCount }: ProjectDataSnapshot): void {
+  appStore.setState({ files, assets })
+  setFileCount(projectId, fileCount)
+}

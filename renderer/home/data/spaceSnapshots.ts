@@ -1,0 +1,133 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { readProjectAssetPages, readProjectFilePages } from '../../../contracts/spaces/readProjectPages'
+import {
+  isDesktopFileProjectionPrepared,
+  prepareDesktopFileElements,
+} from '../../canvascore/projection/prepareDesktopFileElements'
+import { desktopApi } from '../../shell/desktopApi'
+
+interface Snapshot {
+  readonly files: readonly ProjectFile[]
+  /** As the index counts them; the lists may have been read a moment earlier. */
+  readonly fileCount: number
+  readonly cachedAt: number
+}
+
+/** All that a space holds. */
+export interface ProjectDataSnapshot extends Snapshot {
+  readonly assets: readonly DesktopAsset[]
+}
+
+interface Read<Result> {
+  readonly promise: Promise<Result>
+  readonly controller: AbortController
+}
+
+interface SpaceRecord {
+  data?: ProjectDataSnapshot
+  initial?: Snapshot
+  dataRead?: Read<ProjectDataSnapshot>
+  initialRead?: Read<Snapshot>
+}
+
+const TIME_TO_LIVE = 30_000
+export const PROJECT_INITIAL_FILES_LIMIT = 96
+
+const spaces = new Map<string, SpaceRecord>()
+
+function findSpace(projectId: string): SpaceRecord {
+  let space = spaces.get(projectId)
+  if (!space) {
+    space = {}
+    spaces.set(projectId, space)
+  }
+  return space
+}
+
+export function isFresh(snapshot: Snapshot | undefined): boolean {
+  return snapshot !== undefined && Date.now() - snapshot.cachedAt < TIME_TO_LIVE
+}
+
+/** The last read of a space, however old. */
+export function getCachedData(projectId: string): ProjectDataSnapshot | undefined {
+  return spaces.get(projectId)?.data
+}
+
+export function getFreshInitialFiles(projectId: string): Snapshot | undefined {
+  const initial = spaces.get(projectId)?.initial
+  return isFresh(initial) ? initial : undefined
+}
+
+/** A space has changed: what was read, or began to be read, before now is not what it holds. */
+export function dropSnapshots(projectId: string): void {
+  spaces.delete(projectId)
+}
+
+/** The most recently changed files, all who ask at one time share one read. */
+export function requestProjectInitialFiles(projectId: string): Promise<Snapshot> {
+  const space = findSpace(projectId)
+  if (space.initial && isFresh(space.initial)) return Promise.resolve(space.initial)
+  space.initialRead ??= startRead(
+    async () => {
+      const read = desktopApi.getProjectInitialFiles(projectId, PROJECT_INITIAL_FILES_LIMIT)
+      const { files, fileCount } = await read
+      space.initial = { files, fileCount, cachedAt: Date.now() }
+      return space.initial
+    },
+    () => {
+      space.initialRead = undefined
+    },
+  )
+  return space.initialRead.promise
+}
+
+/** A whole space, ready to be shown without holding up the page. All who ask at one time share one read. */
+export function requestProjectDataSnapshot(projectId: string): Promise<ProjectDataSnapshot> {
+  const space = findSpace(projectId)
+  const { data } = space
+  const cached = data && isFresh(data) ? data : undefined
+  if (cached && isDesktopFileProjectionPrepared(projectId, cached.files, cached.assets)) {
+    return Promise.resolve(cached)
+  }
+  space.dataRead ??= startRead(
+    async (signal) => {
+      const snapshot = cached ?? (await readProjectData(projectId, signal))
+      await prepareDesktopFileElements(projectId, snapshot.files, snapshot.assets, signal)
+      signal.throwIfAborted()
+      space.data = snapshot
+      return snapshot
+    },
+    () => {
+      space.dataRead = undefined
+    },
+  )
+  return space.dataRead.promise
+}
+
+/** The space that is being opened has the page to itself. */
+export function abortOtherReads(projectId: string): void {
+  for (const [id, space] of spaces) {
+    if (id === projectId) continue
+    space.dataRead?.controller.abort()
+    space.dataRead = undefined
+  }
+}
+
+function startRead<Result>(read: (signal: AbortSignal) => Promise<Result>, forget: () => void): Read<Result> {
+  const controller = new AbortController()
+  const promise = read(controller.signal).finally(() => {
+    // An aborted read has been forgotten already, and another may stand in its place.
+    if (!controller.signal.aborted) forget()
+  })
+  return { promise, controller }
+}
+
+async function readProjectData(projectId: string, signal: AbortSignal): Promise<ProjectDataSnapshot> {
+  const [files, assets, { fileCount }] = await Promise.all([
+    readProjectFilePages(projectId, desktopApi.listProjectFilePage, signal),
+    readProjectAssetPages(projectId, desktopApi.listProjectAssetPage, signal),
+    desktopApi.getProjectIndexSummary(projectId),
+  ])
+  return { files, assets, fileCount, cachedAt: Date.now() }
+}

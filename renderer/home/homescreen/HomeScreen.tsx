@@ -1,0 +1,120 @@
+import { useEffect } from 'react'
+import { Button, Spinner } from '../../shell/kit/Button'
+import { GlassButton } from '../../shell/kit/GlassButton'
+import { Plus, Settings } from '../../shell/kit/icons'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { ToolButton } from '../../shell/kit/ToolButton'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { Wordmark } from '../../shell/kit/Wordmark'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import { SettingsModal } from '../../shell/settings/SettingsModal'
+import { useStore } from '../../shell/store/createStore'
+import { appStore } from '../appStore'
+import { warmSpaces } from '../data/warmSpaces'
+import { openSettings } from '../openSettings'
+import { createProject } from '../spaces/createProject'
+import { hasUpdate } from '../updates/followUpdates'
+import { HeroCarousel } from './HeroCarousel'
+import { HomeBackgroundCanvas } from './HomeBackgroundCanvas'
+import './HomeScreen.css'
+import { ProjectGrid } from './ProjectGrid'
+import { readProjectPreviews } from './previewFiles'
+import { getSampleCards, useSpaceCards } from './spaceCards'
+
+/** What people see first: their spaces, or what a space will be. */
+export function HomeScreen() {
+  useAppLanguage()
+  const projects = useStore(appStore, (state) => state.projects)
+  const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
+  const isCreating = useStore(appStore, (state) => state.isCreating)
+  const isSettingsOpen = useStore(appStore, (state) => state.isSettingsOpen)
+  const cards = useSpaceCards()
+  useKeyLayer(true, {
+    last(event) {
+      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
+      event.preventDefault()
+      openSettings()
+    },
+  })
+  useEffect(() => {
+    if (!projectsLoaded) return
+    void readProjectPreviews(projects.map(({ id }) => id))
+    return warmSpaces()
+  }, [projects, projectsLoaded])
+
+  return (
+    <>
+      <HomeBackgroundCanvas />
+      <main
+        className={joinClasses('home', cards.length === 0 && 'home-new')}
+        aria-label={t('BriskLoom 首页')}
+      >
+        <div className="home-copy">
+          <Wordmark />
+          <p>{t('把灵感、素材和版本，收进一个清晰的空间。')}</p>
+          <GlassButton
+            appearance="minimal"
+            loading={isCreating}
+            disabled={!projectsLoaded}
+            onClick={createProject}
+          >
+            {!isCreating && <Plus size={16} aria-hidden="true" />}
+            {isCreating ? t('选择中…') : t('创建空间')}
+          </GlassButton>
+        </div>
+        <div className="home-stage">
+          {!projectsLoaded ? (
+            <p className="home-loading" role="status">
+              <Spinner />
+              {t('正在读取空间')}
+            </p>
+          ) : cards.length > 0 ? (
+            <ProjectGrid items={cards} />
+          ) : (
+            <HeroCarousel items={getSampleCards()} />
+          )}
+        </div>
+      </main>
+      <div className="home-grain" aria-hidden="true" />
+      <div className="home-settings">
+        <Tooltip content={t('偏好设置 (⌘,)')}>
+          <ToolButton icon={Settings} aria-label={t('偏好设置')} onClick={openSettings} />
+        </Tooltip>
+      </div>
+      <VersionBadge />
+      <SettingsModal open={isSettingsOpen} onClose={() => appStore.setState({ isSettingsOpen: false })} />
+    </>
+  )
+}
+
+/** The version at the bottom right, and an update as soon as there is one. */
+function VersionBadge() {
+  const version = useStore(appStore, (state) => state.status?.version)
+  const updateState = useStore(appStore, (state) => state.updateState)
+  if (!version) return null
+  const available = updateState?.availableVersion ?? ''
+  return (
+    <div className="home-version even-figures">
+      {hasUpdate(updateState) ? (
+        <Tooltip content={t('点击查看新版本 v{0}', available)} position="top">
+          <Button
+            type="button"
+            variant="ghost"
+            size="sm"
+            className="home-version-news"
+            onClick={() => appStore.setState({ isUpdateOpen: true })}
+          >
+            {t('发现新版本 v')}
+            {available}
+          </Button>
+        </Tooltip>
+      ) : (
+        <Tooltip content={`BriskLoom v${version}`} position="top">
+          <span>v{version}</span>
+        </Tooltip>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+import type { CSSProperties } from 'react'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { Trash2 } from '../../shell/kit/icons'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { t } from '../../shell/language/t'
+import type { HeroCarouselItem } from './HeroItem'
+import './ProjectCard.css'
+
+export interface ProjectCardProps {
+  readonly item: HeroCarouselItem
+  /** Its size, once the stage has been measured. */
+  readonly style?: CSSProperties
+}
+
+/** A space as a lit slide. */
+export function ProjectCard({ item, style }: ProjectCardProps) {
+  const { title, subtitle, image, ariaLabel, onPrefetch, onActivate, onDelete } = item
+  return (
+    <article className="project-card lit-edge" style={style}>
+      <button
+        type="button"
+        className="project-card-main"
+        aria-label={ariaLabel}
+        onPointerEnter={onPrefetch}
+        onFocus={onPrefetch}
+        onClick={onActivate}
+      >
+        <span className="project-card-art" aria-hidden="true">
+          {image && <img src={loadableAddress(image)} alt="" decoding="async" draggable={false} />}
+        </span>
+        <span className="project-card-words">
+          <b className="cut-text">{title}</b>
+          {subtitle && <small className="even-figures">{subtitle}</small>}
+        </span>
+      </button>
+      {onDelete && (
+        <span className="project-card-delete">
+          <Tooltip content={t('删除空间')}>
+            <button type="button" aria-label={t('删除空间 {0}', title)} onClick={onDelete}>
+              <Trash2 size={14} aria-hidden="true" />
+            </button>
+          </Tooltip>
+        </span>
+      )}
+    </article>
+  )
+}

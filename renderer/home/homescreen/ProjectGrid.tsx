@@ -1,0 +1,34 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { createProjectPreviewRows } from './createProjectPreviewRows'
+import type { HeroCarouselItem } from './HeroItem'
+import { ProjectCard } from './ProjectCard'
+import './ProjectGrid.css'
+
+/** All spaces, packed into rows that fill the stage. */
+export function ProjectGrid({ items }: { readonly items: readonly HeroCarouselItem[] }) {
+  const grid = useRef<HTMLDivElement>(null)
+  const [width, setWidth] = useState(0)
+  useLayoutEffect(() => {
+    const element = grid.current
+    if (!element) return
+    const measure = () => setWidth(element.clientWidth)
+    measure()
+    const resizes = new ResizeObserver(measure)
+    resizes.observe(element)
+    return () => resizes.disconnect()
+  }, [])
+  const rows = useMemo(() => createProjectPreviewRows(items, width), [items, width])
+  return (
+    <div className="project-grid-window">
+      <div ref={grid} className="project-grid">
+        {rows.map((row) => (
+          <div key={row[0]?.item.id} className={items.length === 1 ? 'project-grid-lone' : undefined}>
+            {row.map(({ item, width, height }) => (
+              <ProjectCard key={item.id} item={item} style={{ width, height }} />
+            ))}
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { emptyLibraryImage, emptyPreviewImage, sampleFolderImage } from '../../shell/kit/brandPictures'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { appStore } from '../appStore'
+import { requestProjectInitialFiles } from '../data/spaceSnapshots'
+import { formatProjectScanLabel, getProjectFileCount } from '../scanning/scanTexts'
+import { requestRemoveProject } from '../spaces/deleteProject'
+import { openProject } from '../spaces/openProject'
+import type { HeroCarouselItem } from './HeroItem'
+import { getPreviewAddress } from './previewFiles'
+
+/** A card for each space, in the order of their last use. */
+export function useSpaceCards(): readonly HeroCarouselItem[] {
+  const projects = useStore(appStore, (state) => state.projects)
+  const previewFiles = useStore(appStore, (state) => state.previewFiles)
+  const scanJobs = useStore(appStore, (state) => state.scanJobs)
+  const fileCounts = useStore(appStore, (state) => state.fileCounts)
+  const openingProjectId = useStore(appStore, (state) => state.openingProjectId)
+  return projects.map((project) => {
+    const { id, name } = project
+    const file = previewFiles.get(id)
+    const job = scanJobs.get(id)
+    const count = getProjectFileCount(job, fileCounts.get(id))
+    return {
+      id,
+      title: name,
+      subtitle: id === openingProjectId ? t('正在打开…') : formatProjectScanLabel(job, count),
+      image: file && getPreviewAddress(file),
+      aspectRatio: file?.width && file.height ? file.width / file.height : undefined,
+      ariaLabel: t('打开空间 {0}', name),
+      onPrefetch: () => void requestProjectInitialFiles(id).catch(() => {}),
+      onActivate: () => void openProject(project),
+      onDelete: () => requestRemoveProject(id),
+    }
+  })
+}
+
+/** What a space is for, shown to those who have none. */
+export function getSampleCards(): readonly HeroCarouselItem[] {
+  return [
+    {
+      id: 'empty-folder',
+      title: t('示例文件夹'),
+      image: sampleFolderImage,
+      ariaLabel: t('查看文件夹示意图'),
+    },
+    {
+      id: 'empty-files',
+      title: t('示例素材库'),
+      image: emptyLibraryImage,
+      ariaLabel: t('查看素材库示意图'),
+    },
+    {
+      id: 'empty-preview',
+      title: t('示例预览'),
+      image: emptyPreviewImage,
+      ariaLabel: t('查看预览示意图'),
+    },
+  ]
+}

@@ -1,0 +1,41 @@
+import { desktopApi } from '../shell/desktopApi'
+import { appStore } from './appStore'
+import { requestProjectInitialFiles } from './data/spaceSnapshots'
+import { showError, showMessage } from './messages/showMessage'
+
+/** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
+export async function loadAtStart(): Promise<void> {
+  try {
+    const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
+    // The space used last is the one that is likely to be opened.
+    if (projects[0]) requestProjectInitialFiles(projects[0].id).catch(() => {})
+    const counts = await Promise.all(projects.map(({ id }) => readFileCount(id)))
+    if (status.platform === 'darwin') await clearNativeControls()
+    appStore.setState({
+      status,
+      projects,
+      projectsLoaded: true,
+      fileCounts: new Map(projects.map(({ id }, index) => [id, counts[index] ?? 0])),
+    })
+    if (status.recoveredFromUnexpectedExit) showMessage('检测到上次异常退出，空间数据已自动恢复')
+  } catch {
+    appStore.setState({ projectsLoaded: true })
+    showError('本地空间读取失败，请重新打开应用')
+  }
+}
+
+function readFileCount(projectId: string): Promise<number> {
+  return desktopApi.getProjectIndexSummary(projectId).then(
+    ({ fileCount }) => fileCount,
+    () => 0,
+  )
+}
+
+/** The desktop shell can draw a button and cards of its own; this window draws them itself. */
+async function clearNativeControls(): Promise<void> {
+  const hidden = { visible: false, x: 0, y: 0, width: 1, height: 1 }
+  await desktopApi.setNativeCreateSpaceButtonBounds(hidden).catch((error) => {
+    console.error('Failed to hide the native create-space button', error)
+  })
+  desktopApi.setNativeProjectCards([]).catch(() => {})
+}

@@ -1,0 +1,125 @@
+import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
+import { desktopApi } from '../../shell/desktopApi'
+import { appStore, isOpenSpace, setFileCount, showScan } from '../appStore'
+import { loadProjectData } from '../data/loadProjectData'
+import { dropSnapshots } from '../data/spaceSnapshots'
+import { refreshProjectPreview } from '../homescreen/previewFiles'
+import { checkDirectory, markScanned } from './startScan'
+
+/** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */
+const SHOW_INTERVAL = 200
+/** New files that are worth reading the space again: few while it shows none. */
+const FIRST_BATCH = 24
+const NEXT_BATCH = 256
+const LONGEST_BATCH = 1200
+const REFRESH_DELAY = 180
+/** Reading a large space takes its time; this many times as long passes before it is read again. */
+const REST_FACTOR = 4
+
+/** The latest event of each space that waits to be shown. */
+const waitingEvents = new Map<string, ScanProgressEvent>()
+
+/** What the open space's view has been told of its scan. */
+interface Batch {
+  readonly projectId: string
+  readonly phase: ScanProgressEvent['phase']
+  readonly count: number
+  readonly startedAt: number
+}
+
+let batch: Batch | undefined
+let refreshTimer: ReturnType<typeof setTimeout> | undefined
+/** Before this moment the space is not read again. */
+let restingUntil = 0
+
+/** Keeps the window in step with all scans; the function that comes back ends it. */
+export function followScans(): () => void {
+  return desktopApi.onScanProgress((event) => {
+    const { projectId } = event
+    showProgress(event)
+    switch (event.status) {
+      case 'running':
+        if (event.totalSupportedFileCount > 0) setFileCount(projectId, event.totalSupportedFileCount)
+        if (isOpenSpace(projectId)) refreshInBatches(event)
+        break
+      case 'completed':
+        finishScan(projectId)
+        break
+      case 'failed':
+        failScan(event)
+        break
+    }
+  })
+}
+
+function showProgress(event: ScanProgressEvent): void {
+  const { projectId } = event
+  const show = (event: ScanProgressEvent) => {
+    waitingEvents.delete(projectId)
+    appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, event) }))
+  }
+  if (event.status !== 'running') {
+    show(event)
+    return
+  }
+  const isWaiting = waitingEvents.has(projectId)
+  waitingEvents.set(projectId, event)
+  if (isWaiting) return
+  setTimeout(() => {
+    const latest = waitingEvents.get(projectId)
+    if (latest) show(latest)
+  }, SHOW_INTERVAL)
+}
+
+function refreshInBatches(event: ScanProgressEvent): void {
+  const { projectId, phase } = event
+  const isListing = phase === 'scanning' && event.supportedFileCount > 0
+  if (phase !== 'generating-previews' && !isListing) return
+  const count = isListing ? event.supportedFileCount : event.thumbnailProcessedCount
+  const now = performance.now()
+  if (batch?.projectId !== projectId || batch.phase !== phase) {
+    batch = { projectId, phase, count: 0, startedAt: now }
+  }
+  const size = appStore.getState().files.some((file) => file.contentHash) ? NEXT_BATCH : FIRST_BATCH
+  if (count - batch.count < size && now - batch.startedAt < LONGEST_BATCH) return
+  batch = { projectId, phase, count, startedAt: now }
+  refreshTimer ??= setTimeout(refresh, Math.max(REFRESH_DELAY, restingUntil - now), projectId)
+}
+
+/** Reads the open space again, one read after the other, so that none is overtaken before it is seen. */
+async function refresh(projectId: string): Promise<void> {
+  if (isOpenSpace(projectId)) {
+    const startedAt = performance.now()
+    dropSnapshots(projectId)
+    await loadProjectData(projectId, { showLoading: appStore.getState().files.length === 0 })
+    restingUntil = performance.now() + REST_FACTOR * (performance.now() - startedAt)
+  }
+  refreshTimer = undefined
+}
+
+async function finishScan(projectId: string): Promise<void> {
+  markScanned(projectId)
+  showScan(projectId, false)
+  dropSnapshots(projectId)
+  clearTimeout(refreshTimer)
+  refreshTimer = undefined
+  restingUntil = 0
+  if (isOpenSpace(projectId)) {
+    appStore.setState({ isDirectoryMissing: false })
+    void loadProjectData(projectId, { showLoading: appStore.getState().files.length === 0 })
+  }
+  void refreshProjectPreview(projectId)
+  const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
+  if (summary) setFileCount(projectId, summary.fileCount)
+}
+
+function failScan({ projectId, error }: ScanProgressEvent): void {
+  showScan(projectId, false)
+  if (!isOpenSpace(projectId)) return
+  appStore.setState({
+    isPartial: false,
+    isLoading: false,
+    projectError: error ?? '读取失败，请确认目录仍在原位置',
+  })
+  void checkDirectory(projectId)
+}

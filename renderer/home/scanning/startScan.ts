@@ -1,0 +1,42 @@
+import { desktopApi } from '../../shell/desktopApi'
+import { appStore, isOpenSpace, showScan } from '../appStore'
+import { clearMessages, showError } from '../messages/showMessage'
+
+/** Spaces scanned since the window opened. The library watches their folders, so they stay up to date. */
+const scannedSpaces = new Set<string>()
+
+export function markScanned(projectId: string): void {
+  scannedSpaces.add(projectId)
+}
+
+export function forgetScanned(projectId: string): void {
+  scannedSpaces.delete(projectId)
+}
+
+export function hasBeenScanned(projectId: string): boolean {
+  return scannedSpaces.has(projectId)
+}
+
+/** Scans a space unless that has been done. Answers false when its folder cannot be scanned. */
+export async function startScan(projectId: string, { force = false } = {}): Promise<boolean> {
+  if (force) scannedSpaces.delete(projectId)
+  if (scannedSpaces.has(projectId)) return true
+  clearMessages()
+  try {
+    const job = await desktopApi.startProjectScan(projectId)
+    appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, job) }))
+    if (isOpenSpace(projectId)) appStore.setState({ isDirectoryMissing: false })
+    return true
+  } catch {
+    showScan(projectId, false)
+    await checkDirectory(projectId)
+    showError('目录暂时无法读取，请确认目录仍在原位置')
+    return false
+  }
+}
+
+/** Says so in the open space when its folder is gone. */
+export async function checkDirectory(projectId: string): Promise<void> {
+  const status = await desktopApi.checkProjectDirectory(projectId).catch(() => undefined)
+  if (isOpenSpace(projectId)) appStore.setState({ isDirectoryMissing: status?.available === false })
+}

@@ -1,0 +1,56 @@
+import type { MessageKey } from '../../../contracts/language/english'
+import { desktopApi } from '../../shell/desktopApi'
+import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
+import { loadProjectData } from '../data/loadProjectData'
+import { clearMessages, showError } from '../messages/showMessage'
+import { startScan } from '../scanning/startScan'
+import { beginOpening } from './openProject'
+
+/** What the library says of a folder that cannot become a space. */
+const folderErrors: readonly MessageKey[] = [
+  '不能绑定系统根目录',
+  '不能绑定 BriskLoom 数据目录',
+  '请选择文件夹',
+]
+
+/** Lets the user choose a folder, makes a space of it and opens that. */
+export async function createProject(): Promise<void> {
+  if (appStore.getState().isCreating) return
+  clearMessages()
+  appStore.setState({ isCreating: true })
+  try {
+    const { canceled, path } = await desktopApi.selectProjectDirectory()
+    if (canceled || !path) return
+    const project = await desktopApi.createProject({ name: folderName(path), sourceDirectory: path })
+    beginOpening()
+    showScan(project.id, true)
+    appStore.setState(({ projects }) => ({
+      ...NO_OPEN_SPACE,
+      projects: [project, ...projects.filter(({ id }) => id !== project.id)],
+      openingProjectId: null,
+      activeProject: project,
+      isLoading: true,
+      isPartial: true,
+    }))
+    void loadProjectData(project.id)
+    if (!(await startScan(project.id)) && isOpenSpace(project.id)) appStore.setState({ isLoading: false })
+  } catch (error) {
+    showError(describeCreationError(error))
+  } finally {
+    appStore.setState({ isCreating: false })
+  }
+}
+
+/** The last part of a path of any system. */
+export function folderName(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? path
+}
+
+export function describeCreationError(error: unknown): MessageKey {
+  const message = error instanceof Error ? error.message : ''
+  const known = folderErrors.find((text) => message.includes(text))
+  if (known) return known
+  return /EACCES|EPERM|ENOENT|permission/i.test(message)
+    ? '无法读取这个目录，请检查权限或位置'
+    : '空间导入失败，请重试'
+}

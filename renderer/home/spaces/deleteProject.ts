@@ -1,0 +1,56 @@
+import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { desktopApi } from '../../shell/desktopApi'
+import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
+import { dropSnapshots } from '../data/spaceSnapshots'
+import { showError, showMessage } from '../messages/showMessage'
+import { forgetScanned } from '../scanning/startScan'
+import { beginOpening, openProject } from './openProject'
+
+/** Asks whether to remove a space. */
+export function requestRemoveProject(projectId: string): void {
+  const deleteTarget = appStore.getState().projects.find(({ id }) => id === projectId)
+  if (deleteTarget) appStore.setState({ deleteTarget })
+}
+
+/** Removes a space, never its files. Answers false when it is still there. */
+export async function deleteProject(projectId: string, purgeCache: boolean): Promise<boolean> {
+  if (isOpenSpace(projectId) && !(await flushActiveCanvasSave())) {
+    showError('画布保存失败，空间未删除')
+    return false
+  }
+  let isPurged: boolean
+  try {
+    ;({ cachePurged: isPurged } = await desktopApi.deleteProject({ projectId, purgeCache }))
+  } catch {
+    showError('空间移除失败，请重试')
+    return false
+  }
+  dropSnapshots(projectId)
+  forgetScanned(projectId)
+  showScan(projectId, false)
+  appStore.setState(({ projects, fileCounts, scanJobs }) => ({
+    projects: projects.filter(({ id }) => id !== projectId),
+    fileCounts: without(fileCounts, projectId),
+    scanJobs: without(scanJobs, projectId),
+  }))
+  if (isOpenSpace(projectId)) {
+    beginOpening()
+    appStore.setState(NO_OPEN_SPACE)
+    const [next] = appStore.getState().projects
+    if (next) void openProject(next)
+  }
+  showMessage(
+    !purgeCache
+      ? '空间已移除，原始文件和本地缓存仍保留在目录中'
+      : isPurged
+        ? '空间已移除，本地缓存已清理，原始文件仍保留在目录中'
+        : '空间已移除，但部分本地缓存未能清理',
+  )
+  return true
+}
+
+function without<Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyMap<string, Value> {
+  const rest = new Map(map)
+  rest.delete(key)
+  return rest
+}

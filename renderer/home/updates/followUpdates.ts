@@ -1,0 +1,36 @@
+import type { AppUpdateState } from '../../../contracts/application/updateRecords'
+import { desktopApi } from '../../shell/desktopApi'
+import { appStore } from '../appStore'
+import { showError } from '../messages/showMessage'
+
+export function hasUpdate(state: AppUpdateState | null): boolean {
+  return state !== null && ['available', 'downloading', 'downloaded'].includes(state.status)
+}
+
+/** Keeps the window in step with the update service; the function that comes back ends it. */
+export function followUpdates(): () => void {
+  let hasOpenedItself = false
+  const show = (updateState: AppUpdateState) => {
+    appStore.setState({ updateState })
+    if (updateState.status !== 'available' || hasOpenedItself) return
+    hasOpenedItself = true
+    appStore.setState({ isUpdateOpen: true })
+  }
+  const endings = [
+    desktopApi.onAppUpdateStateChange(show),
+    desktopApi.onAppUpdateOpenModal(() => appStore.setState({ isUpdateOpen: true })),
+  ]
+  // Without an answer the next change tells the state.
+  desktopApi.getAppUpdateState().then(show, () => {})
+  return () => {
+    for (const end of endings) end()
+  }
+}
+
+export function downloadUpdate(): void {
+  desktopApi.downloadAppUpdate().catch(() => showError('下载更新失败，请检查网络'))
+}
+
+export function installUpdate(): void {
+  desktopApi.installAppUpdate().catch(() => showError('更新安装失败，请重新启动应用'))
+}
