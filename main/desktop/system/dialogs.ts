@@ -68,9 +68,10 @@ function describeForLinux({ dialog, options }: DialogQuestion): [zenity: string[
   }
   if (dialog === 'save') {
     const start = join(homedir(), options.fileName)
+    const name = options.title ?? options.fileName
     return [
-      ['--file-selection', '--save', '--confirm-overwrite', ...title, `--filename=${start}`],
-      [...title, '--getsavefilename', start],
+      ['--file-selection', '--save', '--confirm-overwrite', `--title=${name}`, `--filename=${start}`],
+      [`--title=${name}`, '--getsavefilename', start],
     ]
   }
   const isError = options.kind === 'error'
