@@ -241,7 +241,7 @@ class EngineShell implements DesktopShell {
 
   setAppearance(appearance: 'dark' | 'light'): void {
     this.appearance = appearance
-    for (const { page } of this.windows.values()) void page.applyAppearance()
+    for (const { page } of this.windows.values()) page.applyAppearance()
   }
 
   setDockIcon(): void {}
@@ -266,7 +266,7 @@ class EngineShell implements DesktopShell {
   private takePage({ id, address, session }: NewPage): boolean {
     const window = this.windows.get(readWindowId(address) ?? 0)
     if (!window || window.page.engineId) return false
-    void window.page.start(session, id)
+    window.page.start(session, id)
     return true
   }
 
@@ -306,10 +306,10 @@ class EngineShell implements DesktopShell {
     const window = this.lastFocused
     const actions: Partial<Record<MenuRole, () => void>> = {
       close: () => window?.close(),
-      forceReload: () => void window?.page.reload(true),
+      forceReload: () => window?.page.reload(true),
       minimize: () => window?.minimize(),
       quit: () => this.quit(),
-      reload: () => void window?.page.reload(false),
+      reload: () => window?.page.reload(false),
       togglefullscreen: () => window?.setFullScreen(!window.isFullScreen()),
       zoom: () => window?.toggleMaximized(),
     }

@@ -243,10 +243,14 @@ test.each(['page', 'browser', 'main process'])('nothing is left running when the
   const whole = await page.context().browser()?.newBrowserCDPSession()
   const { processInfo = [] } = (await whole?.send('SystemInfo.getProcessInfo')) ?? {}
   const browser = processInfo.find(({ type }) => type === 'browser')?.id ?? 0
+  const earlier = readNotes().length
   if (victim === 'page') void session.send('Page.crash').catch(() => {})
   else process.kill(victim === 'browser' ? browser : (application.process.pid ?? 0), 'SIGKILL')
   await waitFor('the application to end', () => hasEnded(application.process))
   await waitFor('the browser to end', () => processInfo.every(({ id }) => !isRunning(id)))
+  // Whatever else ends, the main process still leaves in order.
+  const ending = victim === 'main process' ? '' : 'closed main\nfirst quit listener\nsecond quit listener\n'
+  expect(readNotes().slice(earlier)).toBe(ending)
 
   await application.stop({ keepsData: true })
   application = await start(application.dataFolder)

@@ -83,7 +83,7 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
   }
 
   /** Takes over the engine's page before it runs anything. */
-  async start(session: BrowserSession, engineId: string): Promise<void> {
+  start(session: BrowserSession, engineId: string): void {
     this.engineId = engineId
     session.on('Page.loadEventFired', () => void this.finishLoading())
     session.on('Runtime.consoleAPICalled', (line: ConsoleCall) => this.hearConsole(session, line))
@@ -100,15 +100,10 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
       askToClose: this.host.askToClose,
       mayLeave: (address) => this.mayLeave(address),
     })
-    const steps = [
-      session.send('Page.enable'),
-      session.send('Runtime.enable'),
-      session.send('Log.enable'),
-      this.applyLooks(session),
-      session.send('Runtime.runIfWaitingForDebugger'),
-    ]
     this.finishStart(session)
-    await Promise.all(steps)
+    for (const domain of ['Page', 'Runtime', 'Log']) this.tell(session, `${domain}.enable`)
+    this.applyLooks(session)
+    this.tell(session, 'Runtime.runIfWaitingForDebugger')
   }
 
   /** The page's scripts have opened their connection: from here on it can be spoken with. */
@@ -116,19 +111,16 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
     this.socket = new PageSocket(socket, this.host.answer)
   }
 
-  async applyAppearance(): Promise<void> {
-    const session = await this.started
-    await this.applyLooks(session)
+  applyAppearance(): void {
+    void this.started.then((session) => this.applyLooks(session))
   }
 
-  async navigate(address: string): Promise<void> {
-    const session = await this.started
-    await session.send('Page.navigate', { url: address })
+  navigate(address: string): void {
+    void this.started.then((session) => this.tell(session, 'Page.navigate', { url: address }))
   }
 
-  async reload(ignoresCache: boolean): Promise<void> {
-    const session = await this.started
-    await session.send('Page.reload', { ignoreCache: ignoresCache })
+  reload(ignoresCache: boolean): void {
+    void this.started.then((session) => this.tell(session, 'Page.reload', { ignoreCache: ignoresCache }))
   }
 
   failLoading(code: number, description: string): void {
@@ -143,9 +135,9 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
   }
 
   /** Closes the window with it, without a question. */
-  async close(): Promise<void> {
-    await this.started
-    await this.host.closePage(this.engineId)
+  close(): void {
+    // Nothing is left to close when the engine or the user was faster.
+    void this.started.then(() => this.host.closePage(this.engineId)).catch(() => {})
   }
 
   end(): void {
@@ -155,20 +147,30 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
     this.loading = null
   }
 
-  private async applyLooks(session: BrowserSession): Promise<void> {
-    const { backgroundColor } = this.host
-    const color = backgroundColor && readColor(backgroundColor)
-    await Promise.all([
-      session.send('Emulation.setEmulatedMedia', {
-        features: [{ name: 'prefers-color-scheme', value: this.host.getAppearance() }],
-      }),
-      color && session.send('Emulation.setDefaultBackgroundColorOverride', { color }),
-    ])
+  private applyLooks(session: BrowserSession): void {
+    const { backgroundColor, getAppearance } = this.host
+    this.tell(session, 'Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value: getAppearance() }],
+    })
+    if (backgroundColor) {
+      const color = readColor(backgroundColor)
+      this.tell(session, 'Emulation.setDefaultBackgroundColorOverride', { color })
+    }
+  }
+
+  /** For what nobody waits for. */
+  private tell(session: BrowserSession, method: string, params?: Readonly<Record<string, unknown>>): void {
+    session.send(method, params).catch((error: Error) => {
+      // A page can close while it is being told something.
+      if (!this.isGone) process.emitWarning(error)
+    })
   }
 
   private async finishLoading(): Promise<void> {
     // Run as if the user had asked for it: only then does the engine ask before it closes the page.
-    const hasBridge = await this.evaluate('typeof briskLoom === "object"')
+    const hasBridge = await this.evaluate('typeof briskLoom === "object"').catch(() => null)
+    // The page is on its way elsewhere; that load will be told.
+    if (hasBridge === null) return
     if (!hasBridge) {
       const error = new Error(this.lastError || 'The bridge did not run.')
       this.emit('bridgeFailed', { path: this.host.bridgeFile, error })
@@ -193,7 +195,10 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
 
   private hearConsole(session: BrowserSession, { type, args }: ConsoleCall): void {
     if (args[0]?.value === FILE_PATHS_QUESTION) {
-      void this.answerFilePaths(session, args[1]?.value as number, args[2]?.objectId as string)
+      const id = args[1]?.value as number
+      this.answerFilePaths(session, id, args[2]?.objectId as string).catch(() =>
+        this.send(shellChannels.filePaths, { id, paths: [] }),
+      )
       return
     }
     const message = args.map((part) => part.description ?? String(part.value)).join(' ')
@@ -201,20 +206,18 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
   }
 
   private async answerFilePaths(session: BrowserSession, id: number, objectId: string): Promise<void> {
+    const readPath = async (file: RemoteValue): Promise<string> => {
+      const { path } = await session.send('DOM.getFileInfo', { objectId: file.objectId })
+      return path
+    }
     const list = await session.send('Runtime.getProperties', { objectId, ownProperties: true })
     const files = (list.result as ObjectProperty[]).filter(({ name }) => /^\d+$/.test(name))
-    const paths = await Promise.all(
-      files.map(async ({ value }) => {
-        try {
-          return (await session.send('DOM.getFileInfo', { objectId: value.objectId })).path as string
-        } catch {
-          // A file that the page made itself lies nowhere.
-          return ''
-        }
-      }),
-    )
+    // A file that the page made itself lies nowhere.
+    const paths = await Promise.all(files.map(({ value }) => readPath(value).catch(() => '')))
     const answer: FilePathsAnswer = { id, paths }
     this.send(shellChannels.filePaths, answer)
+    // The engine would keep the line, and with it the files.
+    this.tell(session, 'Runtime.discardConsoleEntries')
   }
 }
 

@@ -13,8 +13,9 @@ export class PageSocket {
     // A broken connection is closed by itself; there is nobody left to tell.
     socket.on('error', () => {})
     socket.on('message', (data: Buffer, isBinary) => {
-      const frame = decodeFrame(isBinary ? data : data.toString())
-      if (frame.kind === 'request') void this.reply(frame.id, () => answer(frame.channel, frame.value))
+      const frame = readFrame(data, isBinary)
+      if (!frame) socket.close(UNREADABLE)
+      if (frame?.kind === 'request') void this.reply(frame.id, () => answer(frame.channel, frame.value))
     })
   }
 
@@ -33,5 +34,16 @@ export class PageSocket {
 
   private send(frame: ChannelFrame): void {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(encodeFrame(frame))
+  }
+}
+
+/** The status of a connection that is closed because of what it carried. */
+const UNREADABLE = 1007
+
+function readFrame(data: Buffer, isBinary: boolean): ChannelFrame | null {
+  try {
+    return decodeFrame(isBinary ? data : data.toString())
+  } catch {
+    return null
   }
 }

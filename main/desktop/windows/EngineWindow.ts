@@ -199,7 +199,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
 
   private open(address: string): void {
     if (this.isOpening) {
-      void this.page.navigate(address)
+      this.page.navigate(address)
       return
     }
     this.isOpening = true
@@ -259,7 +259,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   }
 
   private correctSize(): void {
-    if (this.state !== 'normal' && this.options.isResizable !== false) return
+    const { isResizable = true } = this.options
+    if (this.state === 'minimized' || (this.state !== 'normal' && isResizable)) return
     const allowed = findAllowedSize(this.bounds, this.options, this.fixedSize)
     if (isSameSize(allowed, this.bounds)) return
     this.run(async (engineId) => {
@@ -270,11 +271,11 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
 
   private tellStateChange(before: WindowState, after: WindowState): void {
     if (before === after) return
-    if (before === 'minimized' && this.runningCommands === 0) {
-      // The user took it out of the task bar.
-      const name = this.isShown ? 'restored' : 'shown'
+    if (before === 'minimized' && this.isShown) this.emit('restored')
+    if (before === 'minimized' && !this.isShown && this.runningCommands === 0) {
+      // Nobody told it to: the user took a hidden window out of the task bar.
       this.isShown = true
-      this.emit(name)
+      this.emit('shown')
     }
     if (before === 'maximized') this.emit('unmaximized')
     if (after === 'maximized') this.emit('maximized')
