@@ -38,8 +38,8 @@ test('an unchanged file costs no write', () => {
     library.files.upsertBatch(projectId, 'scan', listed)
     const hashed = library.files.updateContentHashes(projectId, listed)
     library.assets.reconcileHashedFiles(projectId, hashed)
-    library.files.finishScan(projectId, new Set(['a.png', 'b.txt']))
-    library.assets.reconcileMissingSources(projectId)
+    Array.from(library.files.finishScan(projectId, new Set(['a.png', 'b.txt'])))
+    Array.from(library.assets.reconcileMissingSources(projectId))
     return hashed.length
   }
   const writes = () => library.database.prepare('SELECT total_changes()').pluck().get()
@@ -52,7 +52,7 @@ test('an unchanged file costs no write', () => {
 test('the end of a scan removes what it has not listed, except in folders that it could not open', () => {
   const all = ['a.png', 'gone.png', 'locked/b.png', 'locked2/c.png'].map((path) => describeFile(path, path))
   library.files.upsertBatch(projectId, 'scan', all)
-  library.files.finishScan(projectId, new Set(['a.png']), ['locked'])
+  Array.from(library.files.finishScan(projectId, new Set(['a.png']), ['locked']))
   expect(paths()).toEqual(['a.png', 'locked/b.png'])
 })
 

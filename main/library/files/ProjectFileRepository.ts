@@ -22,6 +22,8 @@ export interface FileIndexEntry {
   readonly assetContentHash: string | null
 }
 
+const FINISH_STEP = 500
+
 /** The index of the supported files in each space's folder. */
 export class ProjectFileRepository {
   readonly #database: ProjectDatabase
@@ -117,23 +119,30 @@ export class ProjectFileRepository {
 
   /**
    * Removes the files that a completed scan has not listed. Files below `unreadFolders` (relative paths of
-   * folders that could not be opened) stay.
+   * folders that could not be opened) stay. Iterate it: each step is a short write of its own, so that windows
+   * stay responsive when a large folder is gone.
    */
-  finishScan(
+  *finishScan(
     projectId: string,
     listedPaths: ReadonlySet<string>,
     unreadFolders: readonly string[] = [],
-  ): void {
-    this.writeTogether(() => {
-      // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
-      // faster than comparing, and most scans of a large space find nothing removed.
-      if (this.#statements.count.get(projectId) === listedPaths.size) return
-      const keptPrefixes = unreadFolders.map((folder) => `${folder}/`)
-      for (const path of this.#statements.listPaths.all(projectId)) {
-        if (listedPaths.has(path) || keptPrefixes.some((prefix) => path.startsWith(prefix))) continue
-        this.#statements.remove.run(projectId, path)
-      }
-    })
+  ): Generator<void> {
+    // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
+    // faster than comparing, and most scans of a large space find nothing removed.
+    if (this.#statements.count.get(projectId) === listedPaths.size) return
+    const keptPrefixes = unreadFolders.map((folder) => `${folder}/`)
+    let afterPath: string | undefined = ''
+    while (afterPath !== undefined) {
+      const paths: string[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
+      const lost = paths.filter(
+        (path) => !listedPaths.has(path) && !keptPrefixes.some((prefix) => path.startsWith(prefix)),
+      )
+      this.writeTogether(() => {
+        for (const path of lost) this.#statements.remove.run(projectId, path)
+      })
+      afterPath = paths.at(-1)
+      yield
+    }
   }
 }
 
@@ -207,7 +216,9 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[string], number>('SELECT count(*) FROM project_files WHERE project_id = ?')
       .pluck(),
     listPaths: database
-      .prepare<[string], string>('SELECT relative_path FROM project_files WHERE project_id = ?')
+      .prepare<[{ projectId: string; afterPath: string; limit: number }], string>(`
+        SELECT relative_path FROM project_files WHERE project_id = @projectId AND relative_path > @afterPath
+        ORDER BY relative_path LIMIT @limit`)
       .pluck(),
     remove: database.prepare<[string, string]>(
       'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',

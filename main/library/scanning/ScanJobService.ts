@@ -174,10 +174,15 @@ export class ScanJobService {
 
   async #finish(job: ScanJob, message: ScanWorkerMessage & { type: 'complete' }): Promise<void> {
     const { id } = job.project
-    this.#files.finishScan(id, job.listedPaths, message.unreadPaths)
-    await setImmediate()
-    if (!this.#isRunning(job)) return
-    this.#assetVersions.reconcileMissingSources(id)
+    for (const steps of [
+      this.#files.finishScan(id, job.listedPaths, message.unreadPaths),
+      this.#assetVersions.reconcileMissingSources(id),
+    ]) {
+      for (const _step of steps) {
+        await setImmediate()
+        if (!this.#isRunning(job)) return
+      }
+    }
 
     const pending = this.#pendingReconciles.get(id)
     this.#pendingReconciles.delete(id)

@@ -95,7 +95,7 @@ function startAhead(
   files: readonly ScannedFile[],
   hash: (file: ScannedFile) => HashResult | Promise<HashResult>,
 ): () => HashResult | Promise<HashResult> {
-  const parallelFiles = Math.max(availableParallelism(), CHUNK_SIZE)
+  const parallelFiles = availableParallelism() + 4
   const results: (HashResult | Promise<HashResult>)[] = []
   const waiting = files.values()
   let running = 0

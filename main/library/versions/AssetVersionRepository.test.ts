@@ -23,8 +23,8 @@ function scan(folder: Record<string, string>) {
   const listed = Object.entries(folder).map(([path, text]) => describeFile(path, text, minute++))
   library.files.upsertBatch(projectId, 'scan', listed)
   library.assets.reconcileHashedFiles(projectId, library.files.updateContentHashes(projectId, listed))
-  library.files.finishScan(projectId, new Set(Object.keys(folder)))
-  library.assets.reconcileMissingSources(projectId)
+  Array.from(library.files.finishScan(projectId, new Set(Object.keys(folder))))
+  Array.from(library.assets.reconcileMissingSources(projectId))
 }
 
 const only = (): DesktopAsset => library.assets.list(projectId)[0] as DesktopAsset

@@ -9,7 +9,7 @@ import type { HashedFile } from '../files/ScannedFile'
 import { addVersions, listAssetPage } from './listAssetPage'
 import { normalizedPath } from './normalizedPath'
 import { reconcileHashedFiles } from './reconcileHashedFiles'
-import { moveSourcePath, reconcileMissingSources } from './reconcileMissingSources'
+import { markMissingSources, moveSourcePath } from './reconcileMissingSources'
 import {
   applyVersion,
   getVersionForApply,
@@ -121,9 +121,17 @@ export class AssetVersionRepository {
     return this.#database.transaction(() => reconcileHashedFiles(this.#statements, projectId, files))()
   }
 
-  /** Marks the sources missing whose file has left the index. */
-  reconcileMissingSources(projectId: string): void {
-    this.#database.transaction(() => reconcileMissingSources(this.#statements, projectId))()
+  /**
+   * Marks the sources missing whose file has left the index; their assets stay, with all versions. Iterate it, as
+   * `finishScan` of the files.
+   */
+  *reconcileMissingSources(projectId: string): Generator<void> {
+    let afterPath: string | undefined = ''
+    while (afterPath !== undefined) {
+      const path: string = afterPath
+      afterPath = this.#database.transaction(() => markMissingSources(this.#statements, projectId, path))()
+      yield
+    }
   }
 
   /** Follows a file that was moved or renamed on disk; null when it is no asset's source. */

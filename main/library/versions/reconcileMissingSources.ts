@@ -3,14 +3,20 @@ import { addReviewItem } from './addVersion'
 import { normalizedPath } from './normalizedPath'
 import type { SourceRow, VersionStatements } from './versionStatements'
 
-/** Marks the sources missing whose file has left the index. Their assets stay, with all versions. */
-export function reconcileMissingSources(statements: VersionStatements, projectId: string): void {
+/** Marks the next sources missing whose file has left the index; answers where to go on, undefined at the end. */
+export function markMissingSources(
+  statements: VersionStatements,
+  projectId: string,
+  afterPath: string,
+): string | undefined {
   const now = new Date().toISOString()
-  for (const path of statements.listUnindexedPaths.all({ projectId })) {
+  const paths = statements.listUnindexedPaths.all({ projectId, afterPath, limit: 250 })
+  for (const path of paths) {
     for (const source of statements.listPresentSources.all(projectId, normalizedPath(path))) {
       markMissing(statements, source, now)
     }
   }
+  return paths.at(-1)
 }
 
 /** Follows a file that was moved or renamed on disk; answers its asset, null when it has none yet. */

@@ -114,9 +114,12 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     listPresentSources: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ? AND state = 'present'`),
     listUnindexedPaths: database
-      .prepare<[{ projectId: string }], string>(`
-        SELECT relative_path FROM asset_sources WHERE project_id = @projectId AND state = 'present'
-        EXCEPT SELECT relative_path FROM project_files WHERE project_id = @projectId`)
+      .prepare<[{ projectId: string; afterPath: string; limit: number }], string>(`
+        SELECT relative_path FROM asset_sources
+        WHERE project_id = @projectId AND relative_path > @afterPath AND state = 'present'
+        EXCEPT SELECT relative_path FROM project_files
+        WHERE project_id = @projectId AND relative_path > @afterPath
+        ORDER BY relative_path LIMIT @limit`)
       .pluck(),
     listReferencedSources: database.prepare<[string, string], ReferencedSource>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM asset_sources

@@ -1,0 +1,66 @@
+import { describeFile, openTemporaryLibrary, type TemporaryLibrary } from '../temporaryLibrary'
+import type { BenchResult } from './BenchResult'
+
+const fileCount = 100_000
+
+/** Pages of a large space: the last must come as fast as the first. */
+export async function bench(): Promise<BenchResult[]> {
+  const library = openTemporaryLibrary()
+  try {
+    const projectId = fillSpace(library)
+    return [
+      comparePages('Page of 512 files', readPages(library.files, projectId, 512)),
+      comparePages('Page of 128 assets', readPages(library.assets, projectId, 128)),
+    ]
+  } finally {
+    library.remove()
+  }
+}
+
+function fillSpace(library: TemporaryLibrary): string {
+  const projectId = library.createProject('large').id
+  const files = Array.from({ length: fileCount }, (_, index) =>
+    describeFile(`Photos/Journey ${index % 300}/picture-${index}.jpg`, `picture ${index}`),
+  )
+  library.files.writeTogether(() => {
+    library.files.upsertBatch(projectId, 'scan', files)
+    library.assets.reconcileHashedFiles(projectId, library.files.updateContentHashes(projectId, files))
+  })
+  return projectId
+}
+
+interface PageReader<Cursor> {
+  listPage(request: {
+    projectId: string
+    limit: number
+    cursor?: Cursor
+  }): { status: 'stale' } | { status: 'ok'; nextCursor: Cursor | null }
+}
+
+/** Milliseconds of each page, from the first to the last. */
+function readPages<Cursor>(reader: PageReader<Cursor>, projectId: string, limit: number): number[] {
+  const times: number[] = []
+  let cursor: Cursor | undefined
+  do {
+    const start = performance.now()
+    const page = reader.listPage({ projectId, limit, cursor })
+    times.push(performance.now() - start)
+    cursor = page.status === 'ok' ? (page.nextCursor ?? undefined) : undefined
+  } while (cursor)
+  return times
+}
+
+function comparePages(name: string, times: number[]): BenchResult {
+  // The very first pages also warm the code up; the last one is shorter than the others.
+  const tenth = Math.floor(times.length / 10)
+  return {
+    name: `${name}, last tenth of ${times.length}`,
+    value: median(times.slice(-tenth - 1, -1)),
+    unit: 'ms',
+    yardstick: { name: 'first tenth', value: median(times.slice(1, tenth + 1)) },
+  }
+}
+
+function median(values: number[]): number {
+  return values.sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
+}
