@@ -88,8 +88,8 @@ export function attachFileManagerWheelScroll(
   const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
   const motion = createFileManagerWheelMotion({
     ...options,
-    requestFrame: requestAnimationFrame,
-    cancelFrame: cancelAnimationFrame,
+    requestFrame: (callback) => requestAnimationFrame(callback),
+    cancelFrame: (frame) => cancelAnimationFrame(frame),
     now: () => performance.now(),
     reducedMotion: () => reducedMotion.matches,
   })
