@@ -35,9 +35,11 @@ async function makePhotos(folder: string): Promise<void> {
   await mkdir(folder)
   const samples = join('tests', 'samples', 'pictures')
   const photos = await Promise.all(
-    (await readdir(samples)).slice(0, 32).map((name) =>
-      sharp(join(samples, name)).resize(4000, 3000, { fit: 'cover' }).jpeg({ quality: 90 }).toBuffer(),
-    ),
+    (await readdir(samples))
+      .slice(0, 32)
+      .map((name) =>
+        sharp(join(samples, name)).resize(4000, 3000, { fit: 'cover' }).jpeg({ quality: 90 }).toBuffer(),
+      ),
   )
   for (let number = 0; number < photoCount; number++) {
     const photo = photos[number % photos.length] as Buffer

@@ -140,9 +140,9 @@ function readKeyboardFocusedId(): string | null {
   return focused?.matches(':focus-visible') ? readItemId(focused) : null
 }
 
+/** Nothing on the page has the keyboard. A button that was clicked keeps the focus, but nobody can see it. */
 function isPageFocused(): boolean {
-  const focused = document.activeElement
-  return !focused || focused === document.body || focused === document.documentElement
+  return !document.activeElement?.matches(':focus-visible')
 }
 
 function isEditable(target: EventTarget | null): boolean {
