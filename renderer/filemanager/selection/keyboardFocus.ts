@@ -33,6 +33,7 @@ export function clearFileFocus(): void {
 
 /** Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. */
 export function useFileKeys(surface: FileSurface): void {
+  useEffect(watchFocus, [])
   useKeyLayer(true, {
     first(event) {
       const { selectionMode } = fileManagerStore.getState()
@@ -140,9 +141,20 @@ function readKeyboardFocusedId(): string | null {
   return focused?.matches(':focus-visible') ? readItemId(focused) : null
 }
 
-/** Nothing on the page has the keyboard. A button that was clicked keeps the focus, but nobody can see it. */
+/** A button that was clicked keeps the focus, but nobody can see it: the next key is meant for the files. */
+let isFocusShown = false
+
+function watchFocus(): () => void {
+  const watch = ({ target }: FocusEvent) => {
+    isFocusShown = (target as Element).matches(':focus-visible')
+  }
+  window.addEventListener('focusin', watch)
+  return () => window.removeEventListener('focusin', watch)
+}
+
 function isPageFocused(): boolean {
-  return !document.activeElement?.matches(':focus-visible')
+  const focused = document.activeElement
+  return !isFocusShown || !focused || focused === document.body || focused === document.documentElement
 }
 
 function isEditable(target: EventTarget | null): boolean {
