@@ -17,15 +17,18 @@ export async function bench(): Promise<BenchResult[]> {
   }
 }
 
-function fillSpace(library: TemporaryLibrary): string {
-  const projectId = library.createProject('large').id
-  const files = Array.from({ length: fileCount }, (_, index) =>
-    describeFile(`Photos/Journey ${index % 300}/picture-${index}.jpg`, `picture ${index}`),
-  )
-  library.files.writeTogether(() => {
-    library.files.upsertBatch(projectId, 'scan', files)
-    library.assets.reconcileHashedFiles(projectId, library.files.updateContentHashes(projectId, files))
-  })
+function fillSpace({ files, assets, createProject }: TemporaryLibrary): string {
+  const projectId = createProject('large').id
+  for (let first = 0; first < fileCount; first += 1000) {
+    const folder = `Photos/Journey ${first / 1000}`
+    const part = Array.from({ length: 1000 }, (_, index) =>
+      describeFile(`${folder}/picture-${index}.jpg`, `picture ${first + index}`),
+    )
+    files.writeTogether(() => {
+      files.upsertBatch(projectId, 'scan', part)
+      assets.reconcileHashedFiles(projectId, files.updateContentHashes(projectId, part))
+    })
+  }
   return projectId
 }
 
