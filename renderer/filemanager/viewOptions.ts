@@ -57,6 +57,21 @@ export const FILE_MANAGER_GRID_MIN_WIDTH: Readonly<Record<CanvasImageLayoutSize,
   large: 360,
 }
 
+/** The families of colour by which pictures are found, each with the colour that stands for it. */
+export const FILE_MANAGER_COLOR_OPTIONS = [
+  { value: 'red', label: '红', swatch: '#ef4444' },
+  { value: 'orange', label: '橙', swatch: '#f97316' },
+  { value: 'yellow', label: '黄', swatch: '#eab308' },
+  { value: 'green', label: '绿', swatch: '#22c55e' },
+  { value: 'cyan', label: '青', swatch: '#06b6d4' },
+  { value: 'blue', label: '蓝', swatch: '#3b82f6' },
+  { value: 'purple', label: '紫', swatch: '#a855f7' },
+  { value: 'pink', label: '粉', swatch: '#ec4899' },
+  { value: 'neutral', label: '黑白', swatch: '#a1a1aa' },
+] as const satisfies readonly (Option<string> & { readonly swatch: string })[]
+
+export type FileManagerColorKey = (typeof FILE_MANAGER_COLOR_OPTIONS)[number]['value']
+
 /** A sort choice in words: "修改时间 · 新 → 旧". */
 export function getSortPreferenceLabel(key: CanvasSortKey, direction: CanvasSortDirection): string {
   const option = SORT_OPTIONS.find(({ value }) => value === key)

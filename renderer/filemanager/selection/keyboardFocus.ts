@@ -47,7 +47,10 @@ export function useFileKeys(surface: FileSurface): void {
       if (event.altKey || event.ctrlKey || event.metaKey || isEditable(event.target)) return
       const direction = getFileManagerNavigationDirection(event.key, event.code)
       if (direction) walk(surface, viewport, event, direction)
-      else if (event.key === ' ' && isPageFocused()) chooseOrOpen(surface, viewport, event)
+      // A focused item answers Space itself, as any button does.
+      else if (event.key === ' ' && isPageFocused() && !readItemId(document.activeElement)) {
+        chooseOrOpen(surface, viewport, event)
+      }
     },
   })
 }
@@ -118,7 +121,7 @@ function findNeighbourId(
   return index < 0 ? undefined : entries[index + step]?.item.id
 }
 
-/** Space while no item has the page's focus; a focused item answers it itself. */
+/** Space for the file that the keyboard or the pointer is on. */
 function chooseOrOpen(
   { currentEntries, onOpen }: FileSurface,
   viewport: HTMLElement,
