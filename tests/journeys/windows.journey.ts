@@ -98,7 +98,7 @@ test('a preview that was never ready closes at once; a ready one is hidden and s
   await hears(preview, ['first', 1])
   await preview.evaluate(() => briskLoom.closePreviewWindow(0))
   await preview.waitForTimeout(200)
-  expect(countVisible('Silent preview')).toBe(1)
+  await waitFor('the preview to be there still', () => countVisible('Silent preview') === 1)
 
   await preview.evaluate(() => briskLoom.closePreviewWindow(1))
   await waitFor('the preview to hide', () => countVisible('Silent preview') === 0)

@@ -28,7 +28,10 @@ export function loadRendererWindow(
     event.refuse()
     logger.warn(`${area}.navigation.blocked`, { address: event.address })
   })
-  page.load(query).catch((error) => logger.error(`${area}.url.failed`, error))
+  page.load(query).catch((error) => {
+    // A user may close a window before it has loaded.
+    if (!window.isDestroyed()) logger.error(`${area}.url.failed`, error)
+  })
 }
 
 export function logPageProblems(window: DesktopWindow, logger: DesktopLogger, area: string): void {
