@@ -118,6 +118,9 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
   const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
   const isResizing = useStore(fileManagerStore, (state) => state.sidebarResizing)
   const offset = useStore(fileManagerStore, (state) => state.sidebarContentOffset)
+  const isMenuOpen = useStore(fileManagerStore, ({ openMenu, contextMenu }) =>
+    Boolean(openMenu || contextMenu),
+  )
   const [{ canvasBackground }] = useUserPreferences()
   const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': `${offset}px` } as CSSProperties
   return (
@@ -129,7 +132,8 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
       )}
       style={style}
     >
-      <div className="file-manager-drag-strip" />
+      {/* The page hears no press on it, and a press outside a menu has to close the menu. */}
+      {!isMenuOpen && <div className="file-manager-drag-strip" />}
       <div className={`file-manager-ground file-manager-ground-${canvasBackground}`} />
       {children}
     </div>

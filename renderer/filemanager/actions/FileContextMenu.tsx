@@ -34,9 +34,6 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
     () => place && host.elements.find(({ id }) => id === place.elementId),
     [place, host.elements],
   )
-  useEffect(() => {
-    if (place && !element) closeContextMenu()
-  }, [place, element])
 
   // What can be done with one file is not offered for several.
   const isBatch = place !== null && findSelectedEntries(currentEntries, selectedElementIds).length > 1
@@ -51,5 +48,10 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
             icon: action.icon,
             run: () => runFileAction(action, element, host),
           }))
-  return <ContextMenu place={items.length > 0 ? place : null} items={items} onClose={closeContextMenu} />
+
+  const hasItems = items.length > 0
+  useEffect(() => {
+    if (place && !hasItems) closeContextMenu()
+  }, [place, hasItems])
+  return <ContextMenu place={hasItems ? place : null} items={items} onClose={closeContextMenu} />
 }
