@@ -62,7 +62,7 @@ export function useCurrentEntries({ elements, sortKey }: SortedFiles): {
 }
 
 export function normalizeSearch(search: string): string {
-  return search.trim().toLocaleLowerCase()
+  return search.trim().toLowerCase()
 }
 
 /** Leaves out hidden files and those whose name and path do not hold the text. */
@@ -84,7 +84,7 @@ function readSearchText({ item }: OrganizeEntry): string {
   let text = searchTexts.get(item)
   if (text === undefined) {
     // The line break keeps a search from matching across both.
-    text = `${getCanvasAssetName(item)}\n${item.asset.sourceRelativePath ?? ''}`.toLocaleLowerCase()
+    text = `${getCanvasAssetName(item)}\n${item.asset.sourceRelativePath ?? ''}`.toLowerCase()
     searchTexts.set(item, text)
   }
   return text

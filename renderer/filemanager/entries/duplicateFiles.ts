@@ -1,12 +1,10 @@
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { groupBy } from './groupBy'
 
-const CONTENT_HASH = /^[0-9a-f]{64}$/
-
 /** Groups of two or more files with the same content, in the order of their first files. */
 export function findDuplicateGroups(entries: readonly OrganizeEntry[]): OrganizeEntry[][] {
   // A file that has not been read yet has no hash, and is nobody's duplicate.
-  const hashed = entries.filter(({ item }) => CONTENT_HASH.test(item.asset.contentHash ?? ''))
+  const hashed = entries.filter(({ item }) => item.asset.contentHash)
   return [...groupBy(hashed, ({ item }) => item.asset.contentHash).values()].filter(
     ({ length }) => length > 1,
   )
