@@ -33,10 +33,11 @@ export function SpaceSidebar({ host, elements, sortKey, currentEntries }: SpaceS
   const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
   const search = useStore(fileManagerStore, (state) => state.search)
   const isEmpty = elements.length === 0
+  const isPending = host.directoryPending ?? false
   return (
     <SidebarFrame>
       <CanvasStructurePanel
-        elements={useStagedElements(elements, host.directoryPending ?? false)}
+        elements={useStagedElements(elements, isPending)}
         spaces={useListedSpaces(host)}
         activeSpaceId={host.project.id}
         openingSpaceId={host.openingProjectId}
@@ -49,7 +50,7 @@ export function SpaceSidebar({ host, elements, sortKey, currentEntries }: SpaceS
         onQueryChange={(search) => changeFilters({ search })}
         loading={host.loading && isEmpty}
         loadingMore={(host.loading || host.scanning) && !isEmpty}
-        directoryPending={host.directoryPending}
+        directoryPending={isPending || (isEmpty && host.scanning && host.scanProgressVisible)}
         onSelectElement={(elementId) => {
           const element = host.elements.find(({ id }) => id === elementId)
           if (element) locateElement(element, currentEntries, host.onStatus)
