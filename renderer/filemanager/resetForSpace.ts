@@ -1,5 +1,6 @@
 import { readSidebarOpen } from '../canvascore/projection/sidebarMemory'
 import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
+import { forgetPointer } from './selection/pointerTarget'
 import { readPreference, writePreference } from './viewMemory'
 
 /** Begins afresh with a space: all that was chosen, searched or opened in the one before is forgotten. */
@@ -16,5 +17,6 @@ export function resetForSpace(projectId: string): void {
 }
 
 export function leaveSpace(): void {
+  forgetPointer()
   fileManagerStore.setState(FIRST_FILE_MANAGER_STATE)
 }

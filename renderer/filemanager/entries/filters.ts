@@ -21,10 +21,6 @@ export function clearFilters(): void {
   changeFilters({ search: '', duplicateOnly: false })
 }
 
-export function hasFilters({ search, duplicateOnly }: Pick<Filters, 'search' | 'duplicateOnly'>): boolean {
-  return search.trim() !== '' || duplicateOnly
-}
-
 /** Puts files away, or brings them back, in all that the view shows of them. */
 export function setElementsVisible(elementIds: readonly string[], visible: boolean): void {
   fileManagerStore.setState((state) => {

@@ -1,5 +1,5 @@
 import { ScrollArea } from 'radix-ui'
-import { memo, useDeferredValue, useMemo, useRef } from 'react'
+import { useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
@@ -11,7 +11,6 @@ import { CanvasTreeContents } from './CanvasTreeContents'
 import { buildFolderTree, type FolderTreeNode, filterFolderTree, matchesQuery } from './folderTree'
 import { type ListedSpace, SpaceList } from './SpaceList'
 import type { TreeActions } from './TreeRows'
-import { useStableCallback } from './useStableCallback'
 
 export interface CanvasStructurePanelProps extends TreeActions {
   /** The active space's files and groups. The tree is built once for each list. */
@@ -44,7 +43,7 @@ const noEdges: readonly CanvasEdge[] = []
 const emptyRoot: FolderTreeNode = { key: '', label: '', folders: [], assets: [] }
 
 /** Search, spaces, and the open space's files in their folders. */
-export const CanvasStructurePanel = memo(function CanvasStructurePanel({
+export function CanvasStructurePanel({
   elements,
   edges = noEdges,
   spaces,
@@ -149,17 +148,22 @@ export const CanvasStructurePanel = memo(function CanvasStructurePanel({
       </ScrollArea.Root>
     </section>
   )
-})
+}
 
 /** One record for as long as the panel lives, so that rows are drawn anew only when what they show has changed. */
 function useTreeActions(host: TreeActions): TreeActions {
-  const onSelectElement = useStableCallback(host.onSelectElement)
-  const onOpenFolder = useStableCallback(host.onOpenFolder)
-  const onToggleElements = useStableCallback(host.onToggleElements)
-  const onHoverElements = useStableCallback(host.onHoverElements)
+  const latest = useRef(host)
+  useLayoutEffect(() => {
+    latest.current = host
+  })
   return useMemo(
-    () => ({ onSelectElement, onOpenFolder, onToggleElements, onHoverElements }),
-    [onSelectElement, onOpenFolder, onToggleElements, onHoverElements],
+    () => ({
+      onSelectElement: (elementId) => latest.current.onSelectElement(elementId),
+      onOpenFolder: (path) => latest.current.onOpenFolder(path),
+      onToggleElements: (elementIds, visible) => latest.current.onToggleElements(elementIds, visible),
+      onHoverElements: (elementIds) => latest.current.onHoverElements(elementIds),
+    }),
+    [],
   )
 }
 

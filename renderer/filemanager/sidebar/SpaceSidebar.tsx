@@ -8,6 +8,7 @@ import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
 import { locateElement } from '../selection/locateElement'
 import { hoverElements } from '../selection/selection'
+import { readScanProgress } from '../toolbar/scanProgress'
 import { CanvasStructurePanel } from './CanvasStructurePanel'
 import { SidebarFrame } from './SidebarFrame'
 import type { ListedSpace } from './SpaceList'
@@ -50,7 +51,7 @@ export function SpaceSidebar({ host, elements, sortKey, currentEntries }: SpaceS
         onQueryChange={(search) => changeFilters({ search })}
         loading={host.loading && isEmpty}
         loadingMore={(host.loading || host.scanning) && !isEmpty}
-        directoryPending={isPending || (isEmpty && host.scanning && host.scanProgressVisible)}
+        directoryPending={isPending || (isEmpty && readScanProgress(host) !== null)}
         onSelectElement={(elementId) => {
           const element = host.elements.find(({ id }) => id === elementId)
           if (element) locateElement(element, currentEntries, host.onStatus)
