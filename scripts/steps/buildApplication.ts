@@ -49,8 +49,9 @@ export function mainBundle(): InputOptions & { output: OutputOptions } {
     cwd: projectFolder,
     platform: 'node',
     input,
-    // Packages stay outside: several carry native code or files that they look for beside themselves.
-    external: /^[^./]/,
+    // Packages stay outside: several carry native code or files that they look for beside themselves. The three
+    // that don't and are needed at the start load in a fraction of the time from the bundle.
+    external: /^(?!(zod|ws|yaml)(\/|$))[^./]/,
     output: { dir: 'dist/main', format: 'esm', sourcemap: true, cleanDir: false },
   }
 }
