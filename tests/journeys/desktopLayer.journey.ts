@@ -50,11 +50,11 @@ afterAll(async () => {
 test('two windows share web storage and hear of its changes', async () => {
   await page.evaluate(() => briskLoom.openSettingsWindow())
   const settings = await application.getPage('settings')
-  const heard = page.evaluate(
-    () => new Promise((resolve) => addEventListener('storage', ({ newValue }) => resolve(newValue))),
+  await page.evaluate(() =>
+    addEventListener('storage', ({ newValue }) => document.body.setAttribute('data-heard', newValue ?? '')),
   )
   await settings.evaluate(() => localStorage.setItem('theme', 'dark'))
-  expect(await heard).toBe('dark')
+  await waitFor('the change', () => page.evaluate(() => document.body.getAttribute('data-heard') === 'dark'))
 })
 
 test('a picture from the asset scheme can be drawn and read back', async () => {
@@ -213,12 +213,14 @@ test('a second start on the same data ends, and the first one hears of it', asyn
 })
 
 test('a page can refuse that its window closes, and agree later', async () => {
-  await page.evaluate(() => briskLoom.setImageEditorDirty(true))
-  const asked = page.evaluate(
-    () => new Promise<void>((resolve) => briskLoom.onImageEditorCloseRequest(resolve)),
-  )
+  await page.evaluate(async () => {
+    briskLoom.onImageEditorCloseRequest(() => document.body.append('asked'))
+    await briskLoom.setImageEditorDirty(true)
+  })
   askWindowToClose('Layer main')
-  await asked
+  await waitFor('the page to be asked', () =>
+    page.evaluate(() => document.body.textContent?.includes('asked')),
+  )
   expect(page.isClosed()).toBe(false)
 
   await page.evaluate(() => briskLoom.setImageEditorDirty(false))

@@ -7,6 +7,8 @@ export interface LifeCycleHost {
   readonly release: () => Promise<void>
 }
 
+const CLOSING_LIMIT_MILLISECONDS = 3000
+
 /** When the application starts, and in which order it ends. */
 export class LifeCycle {
   private start: () => void | Promise<void> = () => {}
@@ -64,6 +66,8 @@ export class LifeCycle {
     for (let next = this.quitListeners.shift(); next; next = this.quitListeners.shift()) next()
     this.isQuitting = this.host.askWindowsToClose()
     if (!this.host.hasWindows()) void this.end()
+    // All have agreed; one that hangs must not keep the application alive.
+    else if (this.isQuitting) setTimeout(() => void this.end(), CLOSING_LIMIT_MILLISECONDS)
   }
 
   private async end(): Promise<void> {

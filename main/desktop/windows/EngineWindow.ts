@@ -3,6 +3,7 @@ import type { WindowControl, WindowReport, WindowState } from '../browser/Window
 import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from '../DesktopShell'
 import { Events } from '../Events'
 import { EnginePage, type PageHost } from '../pages/EnginePage'
+import { findNewSystemWindow, type SystemWindow } from './findSystemWindow'
 import { centerIn, findAllowedSize, isSameSize, type Size } from './windowBounds'
 
 export interface WindowHost
@@ -25,8 +26,8 @@ const CORRECTION_DELAY_MILLISECONDS = 150
  * another.
  *
  * The engine knows no hidden windows. A new one is on the screen at once, empty in its background colour, until
- * its page has something to show: opened as an icon first, it would flash and fly across the screen. Hiding a
- * window means minimising it.
+ * its page has something to show: opened as an icon first, it would flash and fly across the screen. A window
+ * that is hidden later is withdrawn where the system lets us, else minimised.
  */
 export class EngineWindow extends Events<WindowEvents> implements DesktopWindow {
   readonly page: EnginePage
@@ -45,7 +46,12 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   /** The size of a window that can't be resized. */
   private fixedSize: Size
   private isShown = false
+  private systemWindow: Promise<SystemWindow | null> | null = null
+  /** Set while the window is withdrawn. */
+  private bringBack: (() => Promise<void>) | null = null
+  /** It is gone as soon as that is decided, and closed when the engine has done it. */
   private isGone = false
+  private hasClosed = false
   private commands: Promise<void> = Promise.resolve()
   private runningCommands = 0
   private hearState = () => {}
@@ -78,6 +84,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     this.isShown = true
     this.page.send(shellChannels.shown)
     this.run(async (engineId) => {
+      await this.bringBack?.()
+      this.bringBack = null
       if (this.state === 'minimized') await this.reach(engineId, 'normal')
       await this.host.control.change(engineId, { focused: true })
       if (!wasShown) this.emit('shown')
@@ -86,7 +94,11 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
 
   hide(): void {
     this.isShown = false
-    this.run((engineId) => this.reach(engineId, 'minimized'))
+    this.run(async (engineId) => {
+      const systemWindow = await this.systemWindow
+      if (systemWindow) this.bringBack ??= await systemWindow.withdraw()
+      else await this.reach(engineId, 'minimized')
+    })
   }
 
   focus(): void {
@@ -193,6 +205,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
 
   /** The engine's window is gone, whether the application, the user or a fault closed it. */
   hearRemoval(): void {
+    if (this.hasClosed) return
+    this.hasClosed = true
     this.destroy()
     this.emit('closed')
   }
@@ -215,6 +229,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private async openEngineWindow(address: string): Promise<void> {
     await this.host.admitPage()
     this.engineId = await this.host.control.open(address, this.options.isNeverShown ? null : this.firstBounds)
+    this.systemWindow = findNewSystemWindow()
     this.finishOpening(this.engineId)
   }
 

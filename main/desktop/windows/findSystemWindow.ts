@@ -1,0 +1,43 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { XDisplay } from './XDisplay'
+
+/** A window as the system knows it, for what the engine cannot do with it. */
+export interface SystemWindow {
+  /** Takes it from the screen and the task bar, and answers how to bring it back. */
+  withdraw(): Promise<() => Promise<void>>
+}
+
+/** How the engine titles a window of its extension until the page has a title, which takes it longer than this. */
+const NEW_WINDOW_TITLE = /^_crx_/
+const TRIES = 10
+const PAUSE_MILLISECONDS = 10
+
+let display: Promise<XDisplay | null> | undefined
+let lastSearch: Promise<unknown> = Promise.resolve()
+const found = new Set<number>()
+
+/**
+ * To be called as soon as the engine has opened a window: answers that window. Null where the system lets only the
+ * engine touch its windows, which is everywhere but on an X server.
+ */
+export function findNewSystemWindow(): Promise<SystemWindow | null> {
+  if (process.platform !== 'linux') return Promise.resolve(null)
+  // Windows are listed in the order in which they came, and searches run in the same order.
+  const search = lastSearch.then(findNewWindow)
+  lastSearch = search
+  return search
+}
+
+async function findNewWindow(): Promise<SystemWindow | null> {
+  display ??= XDisplay.open()
+  const server = await display
+  for (let tries = 0; server && tries < TRIES; tries += 1) {
+    const id = await server.findWindow((title, window) => NEW_WINDOW_TITLE.test(title) && !found.has(window))
+    if (id) {
+      found.add(id)
+      return { withdraw: () => server.withdrawWindow(id) }
+    }
+    await wait(PAUSE_MILLISECONDS)
+  }
+  return null
+}
