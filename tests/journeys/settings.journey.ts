@@ -67,7 +67,8 @@ test('every window follows at once, and the next start remembers', async () => {
   await expect.poll(() => readMarks(main)).toEqual(['light', 'en'])
 
   const closed = settings.waitForEvent('close')
-  await settings.keyboard.press('Escape')
+  // The window may be gone before the key is up again.
+  await settings.keyboard.press('Escape').catch(() => {})
   await closed
   await application.stop({ keepsData: true })
   expect(application.consoleErrors).toEqual([])
