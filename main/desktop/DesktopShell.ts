@@ -88,6 +88,7 @@ export interface WindowOptions {
   readonly minHeight?: number
   /** False also means that it can be neither maximised nor shown full screen. */
   readonly isResizable?: boolean
+  /** Until the page has one; without it, the application's name. */
   readonly title?: string
   readonly backgroundColor?: string
   /** For a window that only works. */

@@ -194,6 +194,7 @@ class EngineShell implements DesktopShell {
     if (!engine) throw new Error('Windows can be opened once the desktop shell is ready.')
     this.lastWindowId += 1
     const window = new EngineWindow(this.lastWindowId, options, {
+      applicationName: this.name,
       control: engine.control,
       bridgeFile: this.options.bridgeFile,
       getAppearance: () => this.appearance,

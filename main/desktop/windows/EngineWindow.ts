@@ -8,6 +8,7 @@ import { centerIn, findAllowedSize, isSameSize, type Size } from './windowBounds
 
 export interface WindowHost
   extends Pick<PageHost, 'bridgeFile' | 'getAppearance' | 'openLink' | 'closePage'> {
+  readonly applicationName: string
   readonly control: WindowControl
   readonly answer: (sender: EnginePage, channel: string, value: unknown) => unknown
   /** Makes sure that the next page will be known as the application's own. */
@@ -229,7 +230,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private async openEngineWindow(address: string): Promise<void> {
     await this.host.admitPage()
     this.engineId = await this.host.control.open(address, this.options.isNeverShown ? null : this.firstBounds)
-    this.systemWindow = findNewSystemWindow()
+    this.systemWindow = findNewSystemWindow(this.options.title ?? this.host.applicationName)
     this.finishOpening(this.engineId)
   }
 

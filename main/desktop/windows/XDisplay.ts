@@ -68,6 +68,13 @@ export class XDisplay {
     return null
   }
 
+  async setTitle(window: number, title: string): Promise<void> {
+    const bytes = Buffer.from(title)
+    const type = await this.getAtom('UTF8_STRING')
+    const items = numbers(window, await this.getAtom('_NET_WM_NAME'), type, 8, bytes.length)
+    this.send(requests.changeProperty, 0, items, pad(bytes))
+  }
+
   /** Takes a window from the screen and the task bar. It goes on living, and the answer brings it back. */
   async withdrawWindow(window: number): Promise<() => Promise<void>> {
     // The window manager forgets whether it was maximised, and reads this again when it comes back.

@@ -17,24 +17,27 @@ let lastSearch: Promise<unknown> = Promise.resolve()
 const found = new Set<number>()
 
 /**
- * To be called as soon as the engine has opened a window: answers that window. Null where the system lets only the
- * engine touch its windows, which is everywhere but on an X server.
+ * To be called as soon as the engine has opened a window: answers that window, and gives it this title until its
+ * page has one. Null where the system lets only the engine touch its windows: everywhere but on an X server.
  */
-export function findNewSystemWindow(): Promise<SystemWindow | null> {
+export function findNewSystemWindow(title: string): Promise<SystemWindow | null> {
   if (process.platform !== 'linux') return Promise.resolve(null)
   // Windows are listed in the order in which they came, and searches run in the same order.
-  const search = lastSearch.then(findNewWindow)
+  const search = lastSearch.then(() => findNewWindow(title))
   lastSearch = search
   return search
 }
 
-async function findNewWindow(): Promise<SystemWindow | null> {
+async function findNewWindow(title: string): Promise<SystemWindow | null> {
   display ??= XDisplay.open()
   const server = await display
   for (let tries = 0; server && tries < TRIES; tries += 1) {
-    const id = await server.findWindow((title, window) => NEW_WINDOW_TITLE.test(title) && !found.has(window))
+    const id = await server.findWindow(
+      (current, window) => NEW_WINDOW_TITLE.test(current) && !found.has(window),
+    )
     if (id) {
       found.add(id)
+      await server.setTitle(id, title)
       return { withdraw: () => server.withdrawWindow(id) }
     }
     await wait(PAUSE_MILLISECONDS)
