@@ -1,11 +1,13 @@
+import { listenLast } from './listenLast'
+
 /** A dropped file that no view takes would open as a page of its own. */
 export function guardDrops(): void {
-  window.addEventListener('dragover', (event) => {
+  listenLast('dragover', (event) => {
     if (!isUnusedFileDrag(event)) return
     event.preventDefault()
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
   })
-  window.addEventListener('drop', (event) => {
+  listenLast('drop', (event) => {
     if (isUnusedFileDrag(event)) event.preventDefault()
   })
 }

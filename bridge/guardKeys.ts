@@ -1,6 +1,7 @@
 import type { ChannelConnection } from '../contracts/wire/channelFrame'
 import { nameOfKeyPress } from '../contracts/wire/keyNames'
 import { shellChannels } from '../contracts/wire/shellChannels'
+import { listenLast } from './listenLast'
 
 /** Keys that would open, close, print, reload or search as in a browser. `mod` is Ctrl, on macOS Command. */
 const browserKeys = [
@@ -20,7 +21,7 @@ export function guardKeys(connection: ChannelConnection): void {
   connection.listen(shellChannels.menuKeys, (value) => {
     menuKeys = new Map(Object.entries(value as Record<string, 'browser' | 'application'>))
   })
-  window.addEventListener('keydown', (event) => {
+  listenLast('keydown', (event) => {
     if (event.defaultPrevented) return
     const name = nameOfKeyPress(event)
     const owner = menuKeys.get(name)

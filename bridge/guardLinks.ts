@@ -1,5 +1,6 @@
 import type { ChannelConnection } from '../contracts/wire/channelFrame'
 import { shellChannels } from '../contracts/wire/shellChannels'
+import { listenLast } from './listenLast'
 
 const RIGHT_BUTTON = 2
 
@@ -12,6 +13,6 @@ export function guardLinks(connection: ChannelConnection): void {
     event.preventDefault()
     void connection.request(shellChannels.openLink, link.href)
   }
-  window.addEventListener('click', guard)
-  window.addEventListener('auxclick', guard)
+  listenLast('click', guard)
+  listenLast('auxclick', guard)
 }

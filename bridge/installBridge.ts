@@ -3,6 +3,7 @@ import { coverPage } from './coverPage'
 import { createDesktopApi } from './createDesktopApi'
 import { createPathReader } from './getPathForFile'
 import { guardClose } from './guardClose'
+import { guardContextMenu } from './guardContextMenu'
 import { guardDrops } from './guardDrops'
 import { guardKeys } from './guardKeys'
 import { guardLinks } from './guardLinks'
@@ -16,6 +17,7 @@ Object.defineProperty(window, 'briskLoom', {
 })
 coverPage(connection)
 guardClose()
+guardContextMenu()
 guardDrops()
 guardKeys(connection)
 guardLinks(connection)

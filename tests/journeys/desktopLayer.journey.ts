@@ -185,14 +185,24 @@ test('the page stays where it is: links to the web go to the system, all else is
   await waitFor('other pages to go', () => page.context().pages().length === 2)
 })
 
-test('the browser does nothing on its own keys, and the menu item of a key runs', async () => {
+test('the browser does nothing on its own keys, and the menu item of a key runs unless a view uses it', async () => {
   execFileSync('xdotool', ['search', '--name', 'Layer main', 'windowactivate', '--sync'])
-  for (const key of ['ctrl+t', 'ctrl+n', 'ctrl+w', 'ctrl+o', 'ctrl+p', 'F5', 'ctrl+comma']) {
-    execFileSync('xdotool', ['key', key])
-  }
+  const press = (...keys: string[]) => execFileSync('xdotool', ['key', ...keys])
+  press('ctrl+t', 'ctrl+n', 'ctrl+w', 'ctrl+o', 'ctrl+p', 'F5', 'ctrl+comma')
   await waitFor('the menu item', () => readNotes().includes('menu item\n'))
   expect(page.context().pages()).toHaveLength(2)
   expect(page.isClosed()).toBe(false)
+
+  await page.evaluate(() => {
+    window.addEventListener('keydown', (event) => {
+      if (event.key !== ',' || event.defaultPrevented) return
+      event.preventDefault()
+      document.body.setAttribute('data-key', 'used')
+    })
+  })
+  press('ctrl+comma')
+  await waitFor('the view', () => page.evaluate(() => document.body.getAttribute('data-key') === 'used'))
+  expect(readNotes().split('menu item')).toHaveLength(2)
 })
 
 test('a window keeps the sizes it may have', async () => {

@@ -35,6 +35,7 @@ async function listen(address: string, onOtherStart: () => void): Promise<boolea
     server.listen(address)
     await once(server, 'listening')
     server.unref()
+    process.once('exit', () => rmSync(address, { force: true }))
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false

@@ -9,6 +9,10 @@ globalThis.startTelling = async () => {
   chrome.windows.onBoundsChanged.addListener((window) => tell('report', window))
   chrome.windows.onFocusChanged.addListener((id) => tell('focused', { id }))
   chrome.windows.onRemoved.addListener((id) => tell('removed', { id }))
+  chrome.tabs.onUpdated.addListener((id, { status }) => {
+    // Zooming counts for one window, and until it closes.
+    if (status === 'complete') chrome.tabs.setZoomSettings(id, { scope: 'per-tab' })
+  })
   const displays = await chrome.system.display.getInfo()
   const { left, top, width, height } = displays.find((display) => display.isPrimary).workArea
   return { x: left, y: top, width, height }
