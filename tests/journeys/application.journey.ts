@@ -20,7 +20,8 @@ function listWindows(): string[] {
 }
 const readWindow = (id: string, question: string) =>
   spawnSync('xdotool', [question, id], { encoding: 'utf8' }).stdout.trim()
-const readActiveWindow = () => execFileSync('xdotool', ['getactivewindow'], { encoding: 'utf8' }).trim()
+/** Empty in the moments when no window is active. */
+const readActiveWindow = () => spawnSync('xdotool', ['getactivewindow'], { encoding: 'utf8' }).stdout.trim()
 
 const startAgain = (environment: Record<string, string> = {}) =>
   spawnSync(process.execPath, ['dist/main/startMainProcess.js'], {
@@ -39,7 +40,10 @@ test('the settings window opens once and comes forward when it is asked for agai
   const [mainWindow = ''] = listWindows()
 
   await main.evaluate(() => briskLoom.openSettingsWindow())
-  await waitFor('the settings window', () => listWindows().length === 2 && readActiveWindow() !== mainWindow)
+  await waitFor(
+    'the settings window',
+    () => listWindows().length === 2 && ![mainWindow, ''].includes(readActiveWindow()),
+  )
   const settingsWindow = readActiveWindow()
   await waitFor('the main window to come forward', () => {
     execFileSync('xdotool', ['windowactivate', mainWindow])
