@@ -5,7 +5,7 @@ import { build } from 'rolldown'
 import { mainBundle } from '../../scripts/steps/buildApplication'
 import { projectFolder } from '../../scripts/steps/runCommand'
 
-export type ScanStep = 'scan' | 'draw' | 'walk'
+export type ScanStep = 'record' | 'scan' | 'draw' | 'walk' | 'awaitedWalk'
 
 export interface ScanMeasurement {
   readonly milliseconds: number

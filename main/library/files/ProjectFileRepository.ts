@@ -118,24 +118,24 @@ export class ProjectFileRepository {
   }
 
   /**
-   * Removes the files that a completed scan has not listed. Files below `unreadFolders` (relative paths of
-   * folders that could not be opened) stay. Iterate it: each step is a short write of its own, so that windows
+   * Removes the files that a completed scan has not listed. What lies at or below `unreadPaths` stays: folders and
+   * files that are there but could not be read. Iterate it: each step is a short write of its own, so that windows
    * stay responsive when a large folder is gone.
    */
   *finishScan(
     projectId: string,
     listedPaths: ReadonlySet<string>,
-    unreadFolders: readonly string[] = [],
+    unreadPaths: readonly string[] = [],
   ): Generator<void> {
     // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
     // faster than comparing, and most scans of a large space find nothing removed.
     if (this.#statements.count.get(projectId) === listedPaths.size) return
-    const keptPrefixes = unreadFolders.map((folder) => `${folder}/`)
+    const keptPrefixes = unreadPaths.map((path) => `${path}/`)
     let afterPath: string | undefined = ''
     while (afterPath !== undefined) {
       const paths: string[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
       const lost = paths.filter(
-        (path) => !listedPaths.has(path) && !keptPrefixes.some((prefix) => path.startsWith(prefix)),
+        (path) => !listedPaths.has(path) && !keptPrefixes.some((prefix) => `${path}/`.startsWith(prefix)),
       )
       this.writeTogether(() => {
         for (const path of lost) this.#statements.remove.run(projectId, path)

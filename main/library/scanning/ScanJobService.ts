@@ -37,7 +37,7 @@ interface ScanJob extends ScanRequest {
   readonly scanToken: string
   readonly worker: Worker
   readonly messages: MessagePort
-  /** The index as it was read for the worker, as far as it has been read. */
+  /** The index as it was read for the worker. */
   readonly knownFiles: Map<string, FileIndexEntry>
   readonly listedPaths: Set<string>
   summary: ScanJobSummary
@@ -104,12 +104,11 @@ export class ScanJobService {
       isApplying: false,
     }
     this.#jobs.set(project.id, job)
-    worker.on('message', () => void this.#applyMessages(job))
     worker.on('error', (error) => this.#fail(job, readMessage(error) || '读取启动失败'))
     worker.on('exit', (code) => {
       if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code]))
     })
-    void this.#sendKnownFiles(job, knownFiles)
+    void this.#serveWorker(job, knownFiles)
     return summary
   }
 
@@ -126,20 +125,28 @@ export class ScanJobService {
     for (const projectId of [...this.#jobs.keys()]) this.cancelProject(projectId)
   }
 
-  /** In parts, since reading a large index at once would hold up the windows. */
-  async #sendKnownFiles(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
+  /** First the worker hears what the index knows, while it lists the folder; then its messages are applied. */
+  async #serveWorker(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
     try {
-      let files = firstPart
-      while (this.#isRunning(job)) {
-        const last = files.length === KNOWN_FILES_PART ? files.at(-1) : undefined
-        for (const file of files) job.knownFiles.set(file.relativePath, file)
-        job.messages.postMessage({ files, isLast: !last } satisfies KnownFilesPart)
-        if (!last) return
-        await setImmediate()
-        files = this.#files.listIndex(job.project.id, last.relativePath, KNOWN_FILES_PART)
-      }
+      await this.#sendKnownFiles(job, firstPart)
     } catch (error) {
       this.#fail(job, readMessage(error))
+    }
+    if (!this.#isRunning(job)) return
+    job.worker.on('message', () => void this.#applyMessages(job))
+    await this.#applyMessages(job)
+  }
+
+  /** In parts, since reading a large index at once would hold up the windows. */
+  async #sendKnownFiles(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
+    let files = firstPart
+    while (this.#isRunning(job)) {
+      const last = files.length === KNOWN_FILES_PART ? files.at(-1) : undefined
+      for (const file of files) job.knownFiles.set(file.relativePath, file)
+      job.messages.postMessage({ files, isLast: !last } satisfies KnownFilesPart)
+      if (!last) return
+      await setImmediate()
+      files = this.#files.listIndex(job.project.id, last.relativePath, KNOWN_FILES_PART)
     }
   }
 

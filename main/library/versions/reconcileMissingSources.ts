@@ -3,6 +3,10 @@ import { addReviewItem } from './addVersion'
 import { normalizedPath } from './normalizedPath'
 import type { SourceRow, VersionStatements } from './versionStatements'
 
+/** How many sources one step looks at: enough to be fast, too few to hold up a window. */
+const SOURCES_PER_STEP = 1000
+const BEHIND_ALL_PATHS = '\u{10FFFF}'
+
 /** Marks the next sources missing whose file has left the index; answers where to go on, undefined at the end. */
 export function markMissingSources(
   statements: VersionStatements,
@@ -10,13 +14,14 @@ export function markMissingSources(
   afterPath: string,
 ): string | undefined {
   const now = new Date().toISOString()
-  const paths = statements.listUnindexedPaths.all({ projectId, afterPath, limit: 250 })
-  for (const path of paths) {
+  const lastPath = statements.findLaterPath.get({ projectId, afterPath, distance: SOURCES_PER_STEP })
+  const part = { projectId, afterPath, lastPath: lastPath ?? BEHIND_ALL_PATHS }
+  for (const path of statements.listUnindexedPaths.all(part)) {
     for (const source of statements.listPresentSources.all(projectId, normalizedPath(path))) {
       markMissing(statements, source, now)
     }
   }
-  return paths.at(-1)
+  return lastPath
 }
 
 /** Follows a file that was moved or renamed on disk; answers its asset, null when it has none yet. */

@@ -113,13 +113,19 @@ export function prepareVersionStatements(database: ProjectDatabase) {
       ORDER BY state DESC, last_seen_at DESC LIMIT 1`),
     listPresentSources: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ? AND state = 'present'`),
+    findLaterPath: database
+      .prepare<[{ projectId: string; afterPath: string; distance: number }], string>(`
+        SELECT relative_path FROM asset_sources WHERE project_id = @projectId AND relative_path > @afterPath
+        ORDER BY relative_path LIMIT 1 OFFSET @distance`)
+      .pluck(),
     listUnindexedPaths: database
-      .prepare<[{ projectId: string; afterPath: string; limit: number }], string>(`
+      .prepare<[{ projectId: string; afterPath: string; lastPath: string }], string>(`
         SELECT relative_path FROM asset_sources
         WHERE project_id = @projectId AND relative_path > @afterPath AND state = 'present'
+          AND relative_path <= @lastPath
         EXCEPT SELECT relative_path FROM project_files
         WHERE project_id = @projectId AND relative_path > @afterPath
-        ORDER BY relative_path LIMIT @limit`)
+          AND relative_path <= @lastPath`)
       .pluck(),
     listReferencedSources: database.prepare<[string, string], ReferencedSource>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM asset_sources
