@@ -58,36 +58,39 @@ export function FileManagerDataGrid({ entries, gap, onOpen }: FileManagerDataGri
   }, [pendingFocusId, rows, showRow])
 
   const shownRows = rows.slice(drawn.first, drawn.behind)
-  if (focusedRow && !shownRows.includes(focusedRow)) shownRows.push(focusedRow)
+  const cardRows = drawn.isFlying ? [] : shownRows
+  if (focusedRow && !cardRows.includes(focusedRow)) cardRows.push(focusedRow)
+  const placeAll = (placed: readonly GalleryRow[]) =>
+    placed.flatMap((row) => placeCells(row, gap, drawn.base))
   return (
     <div ref={scroller} className="file-gallery" tabIndex={-1}>
       <div className="file-gallery-content" style={{ height: scrollHeight }}>
         <div ref={layer} className="file-gallery-layer">
-          {shownRows.flatMap((row) =>
-            placeCells(row, gap).map(({ entry, left, width }) => (
-              <FileManagerCard
-                key={entry.item.id}
-                entry={entry}
-                layoutMode={mode}
-                left={left}
-                top={GALLERY_INSETS.top + row.top - drawn.base}
-                width={width}
-                height={row.height}
-                onOpen={onOpen}
-                onAspectRatioChange={reportRatio}
-              />
-            )),
-          )}
+          {placeAll(cardRows).map(({ entry, ...place }) => (
+            <FileManagerCard
+              key={entry.item.id}
+              entry={entry}
+              layoutMode={mode}
+              {...place}
+              onOpen={onOpen}
+              onAspectRatioChange={reportRatio}
+            />
+          ))}
+          {drawn.isFlying &&
+            placeAll(shownRows).map(({ entry, ...place }, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: whichever file passes next takes the same box.
+              <i key={index} className="file-gallery-passing" style={place} />
+            ))}
         </div>
       </div>
     </div>
   )
 }
 
-function placeCells({ cells }: GalleryRow, gap: number) {
+function placeCells({ cells, top, height }: GalleryRow, gap: number, base: number) {
   let left = GALLERY_INSETS.side
   return cells.map(({ entry, width }) => {
-    const cell = { entry, left, width }
+    const cell = { entry, left, top: GALLERY_INSETS.top + top - base, width, height }
     left += width + gap
     return cell
   })
@@ -114,10 +117,11 @@ function useInnerSize(element: React.RefObject<HTMLElement | null>) {
 /** Tells the pool which pictures are on screen and which come next, the nearest first. */
 function useReadAhead(
   rows: readonly GalleryRow[],
-  { first, behind, direction }: ReturnType<typeof useGalleryScroll>['drawn'],
+  { first, behind, direction, isFlying }: ReturnType<typeof useGalleryScroll>['drawn'],
 ) {
   const [owner] = useState({})
   useEffect(() => {
+    if (isFlying) return
     const readSources = (wanted: readonly GalleryRow[]) =>
       wanted.flatMap(({ cells, height }) =>
         cells.flatMap(({ entry }) => getFileManagerThumbnailSource(entry.item, height) ?? []),
@@ -127,6 +131,6 @@ function useReadAhead(
         ? rows.slice(behind, behind + ROWS_AHEAD)
         : rows.slice(Math.max(0, first - ROWS_AHEAD), first).reverse()
     thumbnailPool.setViewport(owner, readSources(rows.slice(first, behind)), readSources(ahead))
-  }, [owner, rows, first, behind, direction])
+  }, [owner, rows, first, behind, direction, isFlying])
   useEffect(() => () => thumbnailPool.clearViewport(owner), [owner])
 }

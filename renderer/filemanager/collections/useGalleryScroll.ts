@@ -16,8 +16,10 @@ const MOST_SCROLL_HEIGHT = 15_000_000
 const BASE_STEP = 10_000_000
 /** Rows this near to the view are drawn before they come into it. */
 const MARGIN = 320
-/** How long the files count as moving after their last move. */
-const SETTLE_DELAY = 150
+/** Moves of more than a view's height that follow each other this closely are a flight. */
+const FLIGHT_INTERVAL = 60
+/** How long the files count as moving after their last move, beyond the end of a flight. */
+const SETTLE_DELAY = 90
 
 /** The rows on the page, and the place from which theirs are counted. */
 interface DrawnRows {
@@ -26,6 +28,8 @@ interface DrawnRows {
   readonly behind: number
   readonly base: number
   readonly direction: 1 | -1
+  /** The files pass faster than anybody can see them. */
+  readonly isFlying: boolean
 }
 
 type Commit = (change: () => void) => void
@@ -42,14 +46,20 @@ export function useGalleryScroll(
   clientHeight: number,
 ) {
   const layer = useRef<HTMLDivElement>(null)
-  const [drawn, setDrawn] = useState<DrawnRows>({ first: 0, behind: 0, base: 0, direction: 1 })
+  const [drawn, setDrawn] = useState<DrawnRows>({
+    first: 0,
+    behind: 0,
+    base: 0,
+    direction: 1,
+    isFlying: false,
+  })
   const lastRow = rows.at(-1)
   const { top: above, bottom: below } = GALLERY_INSETS
   const wholeHeight = lastRow ? above + lastRow.top + lastRow.height + below : 0
   const scrollHeight = Math.min(wholeHeight, MOST_SCROLL_HEIGHT)
 
   /** What events between two renders need to know. `written` is the scroller's position as the page has set it. */
-  const view = useRef({ top: 0, written: 0, base: 0, rows, clientHeight, wholeHeight, scrollHeight })
+  const view = useRef({ top: 0, written: 0, jumpedAt: 0, rows, clientHeight, wholeHeight, scrollHeight })
   useLayoutEffect(() => {
     Object.assign(view.current, { rows, clientHeight, wholeHeight, scrollHeight })
   })
@@ -60,8 +70,12 @@ export function useGalleryScroll(
       const { rows, clientHeight, wholeHeight, scrollHeight, top: before } = now
       const furthest = Math.max(0, wholeHeight - clientHeight)
       const top = Math.max(0, Math.min(wanted, furthest))
-      // While the files fly by, what lies around the view is gone before anybody could see it.
-      const margin = Math.abs(top - before) > clientHeight ? 0 : MARGIN
+      const isJump = Math.abs(top - before) > clientHeight
+      const time = performance.now()
+      const isFlying = isJump && time - now.jumpedAt < FLIGHT_INTERVAL
+      if (isJump) now.jumpedAt = time
+      // What lies around the view is gone before anybody could see it.
+      const margin = isFlying ? 0 : MARGIN
       const start = top - GALLERY_INSETS.top - margin
       const first = getRowIndexAtOffset(rows, start)
       const behind = getRowIndexAtOffset(rows, start + clientHeight + 2 * margin) + 1
@@ -70,8 +84,9 @@ export function useGalleryScroll(
       commit(() =>
         setDrawn((drawn) => {
           const direction = top === before ? drawn.direction : top > before ? 1 : -1
-          const isSame = drawn.first === first && drawn.behind === behind && drawn.direction === direction
-          return isSame && drawn.base === base ? drawn : { first, behind, base, direction }
+          const next: DrawnRows = { first, behind, base, direction, isFlying }
+          const isSame = (Object.keys(next) as (keyof DrawnRows)[]).every((key) => next[key] === drawn[key])
+          return isSame ? drawn : next
         }),
       )
       const element = scroller.current
@@ -106,15 +121,15 @@ export function useGalleryScroll(
       },
     })
     let settling: ReturnType<typeof setTimeout> | undefined
-    const settle = () => {
-      element.classList.remove('file-gallery-scrolling')
+    const land = () => {
       moveTo(view.current.top)
+      settling = setTimeout(() => element.classList.remove('file-gallery-scrolling'), SETTLE_DELAY)
     }
     const follow = () => {
       closeContextMenu()
       element.classList.add('file-gallery-scrolling')
       clearTimeout(settling)
-      settling = setTimeout(settle, SETTLE_DELAY)
+      settling = setTimeout(land, FLIGHT_INTERVAL)
       const { written, wholeHeight, scrollHeight, clientHeight } = view.current
       if (Math.abs(element.scrollTop - written) < 1) return
       // Somebody else has moved the scroller: a finger, a key, or the focus on its way to a file.
