@@ -54,7 +54,7 @@ export function requestedPath(file: ImportAssetFile): string {
 export function isHiddenImportInput(file: ImportAssetFile): boolean {
   return requestedPath(file)
     .split(/[/\\]/)
-    .some((segment) => segment.startsWith('.'))
+    .some((segment) => segment.startsWith('.') && segment !== '.' && segment !== '..')
 }
 
 /** What the picture turned out to be counts for more than its name; null for what a space does not hold. */
