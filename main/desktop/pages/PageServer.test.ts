@@ -54,18 +54,19 @@ test.each([
 })
 
 test.each([
-  ['from the page itself', { origin: 'http://briskloom.localhost' }, 101],
-  ['that names no origin', {}, 403],
-  ['from another origin', { origin: 'http://evil.example' }, 403],
-  ['without the secret', { origin: 'http://briskloom.localhost', cookie: '' }, 403],
-])('a message connection %s gets %s', async (_name, headers, status) => {
+  ['from the page itself', '/window/1', { origin: 'http://briskloom.localhost' }, 101],
+  ['that names no origin', '/window/1', {}, 403],
+  ['from another origin', '/window/1', { origin: 'http://evil.example' }, 403],
+  ['without the secret', '/window/1', { origin: 'http://briskloom.localhost', cookie: '' }, 403],
+  ['to no address at all', '//', { cookie: '' }, 403],
+])('a message connection %s is answered as it should be', async (_name, path, headers, status) => {
   const upgrade = {
     connection: 'Upgrade',
     upgrade: 'websocket',
     'sec-websocket-version': '13',
     'sec-websocket-key': 'dGhlIHNhbXBsZSBub25jZQ==',
   }
-  expect((await ask('/window/1', { ...ownPage, ...upgrade, ...headers })).status).toBe(status)
+  expect((await ask(path, { ...ownPage, ...upgrade, ...headers })).status).toBe(status)
 })
 
 test.each([

@@ -81,8 +81,10 @@ export class PageServer {
     this.server = createServer((request, response) => void this.answer(request, response))
     this.server.keepAliveTimeout = 60_000
     this.server.on('upgrade', (request, socket, head) => {
-      const windowId = readWindowId(request.url ?? '')
-      if (!options.access.allowsConnection(request) || windowId === null) {
+      // Anybody on this machine can knock and go away again.
+      socket.on('error', () => {})
+      const windowId = options.access.allowsConnection(request) ? readWindowId(request.url ?? '') : null
+      if (windowId === null) {
         socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
         return
       }
@@ -168,8 +170,9 @@ export class PageServer {
       response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
       response.end(addFirstLines(page, this.options.iconFile !== undefined))
     } catch (error) {
-      refuse(response, 404)
-      this.options.reportLoadFailure(windowId, 404, error instanceof Error ? error.message : String(error))
+      const reason = error instanceof Error ? error.message : String(error)
+      this.options.reportLoadFailure(windowId, 500, reason)
+      response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(reason)
     }
   }
 
