@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer as createNetServer } from 'node:net'
 import { watch } from 'rolldown'
 import { createServer } from 'vite'
-import { bridgeBundle, buildApplication, mainBundle } from './steps/buildApplication'
+import { applicationEnvironment, bridgeBundle, buildApplication, mainBundle } from './steps/buildApplication'
 import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 
@@ -29,7 +29,7 @@ async function restartApplication() {
   const started = spawn(process.execPath, ['dist/main/startMainProcess.js'], {
     cwd: projectFolder,
     stdio: 'inherit',
-    env: { ...process.env, BRISKLOOM_PAGE_SERVER: pageServer },
+    env: { ...process.env, ...applicationEnvironment, BRISKLOOM_PAGE_SERVER: pageServer },
   })
   started.once('exit', (code) => {
     if (application === started) process.exit(code ?? 0)

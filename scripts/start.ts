@@ -1,4 +1,4 @@
-import { buildApplication } from './steps/buildApplication'
+import { applicationEnvironment, buildApplication } from './steps/buildApplication'
 import { runCommand } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 
@@ -11,4 +11,5 @@ if (!hasDisplay) {
 }
 if (!ensureSystemTools(process.platform === 'linux' ? ['browser', 'dialogs'] : ['browser'])) process.exit(1)
 await buildApplication()
-process.exit(await runCommand(process.execPath, ['dist/main/startMainProcess.js', ...process.argv.slice(2)]))
+const values = ['dist/main/startMainProcess.js', ...process.argv.slice(2)]
+process.exit(await runCommand(process.execPath, values, applicationEnvironment))

@@ -8,10 +8,14 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { basename, join } from 'node:path'
 import { build as bundle, type InputOptions, type OutputOptions } from 'rolldown'
 import { build as buildPages } from 'vite'
 import { projectFolder } from './runCommand'
+
+/** Drawing pictures keeps a thread for each core busy; without further ones, files would have to wait for them. */
+export const applicationEnvironment = { UV_THREADPOOL_SIZE: String(availableParallelism() + 8) }
 
 interface BuildPart {
   /** Folders and files whose change makes this part outdated. */
