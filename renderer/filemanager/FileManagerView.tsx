@@ -86,7 +86,7 @@ function OpenSpace(host: FileManagerViewProps) {
       >
         <FileCollection
           entries={currentEntries}
-          isLoading={host.loading && host.elements.length === 0}
+          isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
           progressLabel={progress?.label}
           onOpen={openFile}
         />

@@ -12,7 +12,7 @@ import { openSystemPreview } from './files/assetActions'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { loadAtStart } from './loadAtStart'
 import { MessageToast } from './messages/MessageToast'
-import { closeMessage, showMessage } from './messages/showMessage'
+import { closeMessage, getMessagePlace, showMessage } from './messages/showMessage'
 import { followScans } from './scanning/scanProgress'
 import { createProject } from './spaces/createProject'
 import { DeleteProjectDialog } from './spaces/DeleteProjectDialog'
@@ -56,6 +56,9 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   const files = useStore(appStore, (state) => state.files)
   const assets = useStore(appStore, (state) => state.assets)
   const scanJob = useStore(appStore, (state) => state.scanJobs.get(id) ?? null)
+  const isScanning = scanJob?.status === 'running'
+  const isScanShown = useStore(appStore, (state) => state.shownScans.has(id))
+  const isLoading = useStore(appStore, (state) => state.isLoading)
   const elements = useMemo(
     () => createDesktopFileElements(id, files, assets, { layout: false, includeUnpreviewed: true }),
     [id, files, assets],
@@ -67,12 +70,13 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
         projects={projects}
         projectFileCounts={fileCounts}
         elements={elements}
-        loading={useStore(appStore, (state) => state.isLoading)}
+        // The first scan of a space has nothing to load while it counts, and is about to show files from then on.
+        loading={isScanning && isScanShown ? scanJob.phase !== 'counting' : isLoading}
         directoryPending={useStore(appStore, (state) => state.isPartial)}
         openingProjectId={useStore(appStore, (state) => state.openingProjectId)}
-        scanning={scanJob?.status === 'running'}
+        scanning={isScanning}
         scanProgress={scanJob}
-        scanProgressVisible={useStore(appStore, (state) => state.shownScans.has(id))}
+        scanProgressVisible={isScanShown}
         error={useStore(appStore, (state) => state.projectError)}
         onBack={closeProject}
         onOpenProject={openProjectById}
@@ -91,8 +95,8 @@ function Messages() {
   const messages = useStore(appStore, (state) => state.messages)
   return (
     <div className="message-toasts">
-      {messages.map(({ id, text, tone }) => (
-        <MessageToast key={id} text={text} tone={tone} onClose={() => closeMessage(id)} />
+      {messages.map((message) => (
+        <MessageToast key={getMessagePlace(message)} message={message} onClose={closeMessage} />
       ))}
     </div>
   )

@@ -7,7 +7,6 @@ import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createStore } from '../shell/store/createStore'
 
 export interface AppMessage {
-  readonly id: number
   readonly text: string
   readonly tone: 'info' | 'error'
 }
@@ -77,6 +76,15 @@ export const appStore = createStore<AppState>({
 
 export function isOpenSpace(projectId: string): boolean {
   return appStore.getState().activeProject?.id === projectId
+}
+
+export function isBeingScanned(projectId: string): boolean {
+  return appStore.getState().scanJobs.get(projectId)?.status === 'running'
+}
+
+/** Files are shown as soon as their content is known. */
+export function showsFiles(): boolean {
+  return appStore.getState().files.some((file) => file.contentHash)
 }
 
 export function setFileCount(projectId: string, count: number): void {

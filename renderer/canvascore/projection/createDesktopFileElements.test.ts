@@ -190,9 +190,7 @@ test('preparing does the work ahead for the spaces used last, and nothing when a
   expect(isDesktopFileProjectionPrepared('one', [...files], assets)).toBe(false)
   expect(createDesktopFileElements('one', files, assets, shown)).toBe(elements)
 
-  const closing = new AbortController()
-  const aborted = prepareDesktopFileElements('one', [...files], assets, closing.signal)
-  closing.abort()
+  const aborted = prepareDesktopFileElements('one', [...files], assets, AbortSignal.abort())
   await expect(aborted).rejects.toThrow(/abort/i)
   expect(isDesktopFileProjectionPrepared('one', files, assets)).toBe(true)
 

@@ -1,25 +1,36 @@
 import { ProjectFileIndexChangedError } from '../../../contracts/spaces/readProjectPages'
-import { appStore, isOpenSpace, setFileCount } from '../appStore'
+import { appStore, isBeingScanned, isOpenSpace, setFileCount } from '../appStore'
 import { getCachedData, type ProjectDataSnapshot, requestProjectDataSnapshot } from './spaceSnapshots'
 
 /** "overtaken": something newer is on its way to the view, or the space has been left. No failure. */
 export type LoadOutcome = 'applied' | 'overtaken' | 'failed'
 
 let latestLoad = 0
+let runningLoad: Promise<LoadOutcome> | undefined
 
 /** No read that has begun before may change the view any more. */
 export function overtakeLoads(): void {
   latestLoad += 1
 }
 
+/** Resolves once the latest load has been shown, or has come to nothing. */
+export async function waitForLoad(): Promise<void> {
+  await runningLoad
+}
+
 /** Brings the view of the open space up to date. `showLoading`: the view has nothing to show meanwhile. */
-export async function loadProjectData(
+export function loadProjectData(
   projectId: string,
   { showLoading = true }: { readonly showLoading?: boolean } = {},
 ): Promise<LoadOutcome> {
+  runningLoad = load(projectId, showLoading)
+  return runningLoad
+}
+
+async function load(projectId: string, showLoading: boolean): Promise<LoadOutcome> {
   latestLoad += 1
-  const load = latestLoad
-  const isWanted = () => load === latestLoad && isOpenSpace(projectId)
+  const number = latestLoad
+  const isWanted = () => number === latestLoad && isOpenSpace(projectId)
   if (isOpenSpace(projectId)) {
     const cached = showLoading ? getCachedData(projectId) : undefined
     if (cached) showSnapshot(projectId, cached)
@@ -34,7 +45,7 @@ export async function loadProjectData(
   } catch (error) {
     if (!isWanted() || (error as Error).name === 'AbortError') return 'overtaken'
     const hasChanged = error instanceof ProjectFileIndexChangedError
-    if (hasChanged && appStore.getState().scanJobs.get(projectId)?.status === 'running') {
+    if (hasChanged && isBeingScanned(projectId)) {
       // The scan that changes the files also has them read again.
       return 'overtaken'
     }
@@ -49,5 +60,6 @@ export async function loadProjectData(
 
 function showSnapshot(projectId: string, { files, assets, fileCount }: ProjectDataSnapshot): void {
   appStore.setState({ files, assets })
-  setFileCount(projectId, fileCount)
+  // Until a scan has put all files into the index, its own count is the better one.
+  if (!isBeingScanned(projectId)) setFileCount(projectId, fileCount)
 }

@@ -61,7 +61,18 @@ export function getFreshInitialFiles(projectId: string): Snapshot | undefined {
 
 /** A space has changed: what was read, or began to be read, before now is not what it holds. */
 export function dropSnapshots(projectId: string): void {
+  spaces.get(projectId)?.dataRead?.controller.abort()
   spaces.delete(projectId)
+}
+
+/** Large lists of spaces that would have to be read and projected again anyway only take up memory. */
+function forgetOldData(): void {
+  for (const [projectId, space] of spaces) {
+    const { data } = space
+    if (data && !isFresh(data) && !isDesktopFileProjectionPrepared(projectId, data.files, data.assets)) {
+      space.data = undefined
+    }
+  }
 }
 
 /** The most recently changed files, all who ask at one time share one read. */
@@ -96,6 +107,7 @@ export function requestProjectDataSnapshot(projectId: string): Promise<ProjectDa
       await prepareDesktopFileElements(projectId, snapshot.files, snapshot.assets, signal)
       signal.throwIfAborted()
       space.data = snapshot
+      forgetOldData()
       return snapshot
     },
     () => {

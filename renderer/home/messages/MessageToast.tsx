@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AlertCircle, CheckCircle2, X } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { localizeSystemText, t } from '../../shell/language/t'
@@ -9,29 +9,27 @@ const SHOWN_DURATION = 2800
 const LEAVING_DURATION = 260
 
 export interface MessageToastProps {
-  readonly text: string
-  readonly tone: AppMessage['tone']
-  /** It has left the window. */
-  onClose(): void
+  readonly message: AppMessage
+  /** The message has left the window. */
+  onClose(message: AppMessage): void
 }
 
 /** A short message. Good news leaves by itself, an error stays until it is closed. */
-export function MessageToast({ text, tone, onClose }: MessageToastProps) {
-  const [isLeaving, setLeaving] = useState(false)
+export function MessageToast({ message, onClose }: MessageToastProps) {
+  const { text, tone } = message
+  const [leaving, setLeaving] = useState<AppMessage>()
   const [isHeld, setHeld] = useState(false)
-  const latestOnClose = useRef(onClose)
-  useEffect(() => {
-    latestOnClose.current = onClose
-  })
+  // A newer message keeps the toast of one that was about to leave.
+  const isLeaving = leaving === message
   useEffect(() => {
     if (isLeaving) {
-      const timer = setTimeout(() => latestOnClose.current(), LEAVING_DURATION)
+      const timer = setTimeout(onClose, LEAVING_DURATION, message)
       return () => clearTimeout(timer)
     }
-    if (tone === 'error' || isHeld) return
-    const timer = setTimeout(() => setLeaving(true), SHOWN_DURATION)
+    if (message.tone === 'error' || isHeld) return
+    const timer = setTimeout(setLeaving, SHOWN_DURATION, message)
     return () => clearTimeout(timer)
-  }, [tone, isHeld, isLeaving])
+  }, [message, onClose, isHeld, isLeaving])
   return (
     <div
       className={joinClasses('message-toast', `message-toast-${tone}`, isLeaving && 'message-toast-leaving')}
@@ -44,9 +42,12 @@ export function MessageToast({ text, tone, onClose }: MessageToastProps) {
       ) : (
         <CheckCircle2 size={16} aria-hidden="true" />
       )}
-      <span className="cut-text">{localizeSystemText(text)}</span>
+      {/* The key lets each new text come in. */}
+      <span key={text} className="cut-text">
+        {localizeSystemText(text)}
+      </span>
       {tone === 'error' && (
-        <button type="button" aria-label={t('关闭提示')} onClick={() => setLeaving(true)}>
+        <button type="button" aria-label={t('关闭提示')} onClick={() => setLeaving(message)}>
           <X size={12} aria-hidden="true" />
         </button>
       )}

@@ -1,7 +1,7 @@
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import { desktopApi } from '../../shell/desktopApi'
-import { appStore, isOpenSpace, setFileCount, showScan } from '../appStore'
-import { loadProjectData } from '../data/loadProjectData'
+import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
+import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
 import { refreshProjectPreview } from '../homescreen/previewFiles'
 import { checkDirectory, markScanned } from './startScan'
@@ -80,7 +80,7 @@ function refreshInBatches(event: ScanProgressEvent): void {
   if (batch?.projectId !== projectId || batch.phase !== phase) {
     batch = { projectId, phase, count: 0, startedAt: now }
   }
-  const size = appStore.getState().files.some((file) => file.contentHash) ? NEXT_BATCH : FIRST_BATCH
+  const size = showsFiles() ? NEXT_BATCH : FIRST_BATCH
   if (count - batch.count < size && now - batch.startedAt < LONGEST_BATCH) return
   batch = { projectId, phase, count, startedAt: now }
   refreshTimer ??= setTimeout(refresh, Math.max(REFRESH_DELAY, restingUntil - now), projectId)
@@ -88,10 +88,15 @@ function refreshInBatches(event: ScanProgressEvent): void {
 
 /** Reads the open space again, one read after the other, so that none is overtaken before it is seen. */
 async function refresh(projectId: string): Promise<void> {
+  const timer = refreshTimer
+  await waitForLoad()
+  // The scan has ended meanwhile, and its last read is on its way.
+  if (timer !== refreshTimer) return
   if (isOpenSpace(projectId)) {
     const startedAt = performance.now()
     dropSnapshots(projectId)
-    await loadProjectData(projectId, { showLoading: appStore.getState().files.length === 0 })
+    await loadProjectData(projectId, { showLoading: !showsFiles() })
+    if (timer !== refreshTimer) return
     restingUntil = performance.now() + REST_FACTOR * (performance.now() - startedAt)
   }
   refreshTimer = undefined
@@ -106,7 +111,7 @@ async function finishScan(projectId: string): Promise<void> {
   restingUntil = 0
   if (isOpenSpace(projectId)) {
     appStore.setState({ isDirectoryMissing: false })
-    void loadProjectData(projectId, { showLoading: appStore.getState().files.length === 0 })
+    void loadProjectData(projectId, { showLoading: !showsFiles() })
   }
   void refreshProjectPreview(projectId)
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)

@@ -1,6 +1,8 @@
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, showScan } from '../appStore'
-import { clearMessages, showError } from '../messages/showMessage'
+import { closeError, showError } from '../messages/showMessage'
+
+const UNREADABLE = '目录暂时无法读取，请确认目录仍在原位置'
 
 /** Spaces scanned since the window opened. The library watches their folders, so they stay up to date. */
 const scannedSpaces = new Set<string>()
@@ -21,16 +23,19 @@ export function hasBeenScanned(projectId: string): boolean {
 export async function startScan(projectId: string, { force = false } = {}): Promise<boolean> {
   if (force) scannedSpaces.delete(projectId)
   if (scannedSpaces.has(projectId)) return true
-  clearMessages()
+  closeError(UNREADABLE)
   try {
     const job = await desktopApi.startProjectScan(projectId)
-    appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, job) }))
+    // The scan may have reported more by now.
+    if (appStore.getState().scanJobs.get(projectId)?.id !== job.id) {
+      appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, job) }))
+    }
     if (isOpenSpace(projectId)) appStore.setState({ isDirectoryMissing: false })
     return true
   } catch {
     showScan(projectId, false)
     await checkDirectory(projectId)
-    showError('目录暂时无法读取，请确认目录仍在原位置')
+    showError(UNREADABLE)
     return false
   }
 }

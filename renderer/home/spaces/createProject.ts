@@ -1,9 +1,10 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
-import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
+import { appStore, NO_OPEN_SPACE, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
-import { clearMessages, showError } from '../messages/showMessage'
-import { startScan } from '../scanning/startScan'
+import { abortOtherReads } from '../data/spaceSnapshots'
+import { showError } from '../messages/showMessage'
+import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 import { beginOpening } from './openProject'
 
 /** What the library says of a folder that cannot become a space. */
@@ -16,24 +17,25 @@ const folderErrors: readonly MessageKey[] = [
 /** Lets the user choose a folder, makes a space of it and opens that. */
 export async function createProject(): Promise<void> {
   if (appStore.getState().isCreating) return
-  clearMessages()
-  appStore.setState({ isCreating: true })
+  appStore.setState({ isCreating: true, messages: [] })
   try {
     const { canceled, path } = await desktopApi.selectProjectDirectory()
     if (canceled || !path) return
     const project = await desktopApi.createProject({ name: folderName(path), sourceDirectory: path })
+    showScan(project.id, !hasBeenScanned(project.id))
+    // A moment later the view can say at once what it waits for.
+    const hasStarted = await startScan(project.id)
     beginOpening()
-    showScan(project.id, true)
+    abortOtherReads(project.id)
     appStore.setState(({ projects }) => ({
       ...NO_OPEN_SPACE,
       projects: [project, ...projects.filter(({ id }) => id !== project.id)],
       openingProjectId: null,
       activeProject: project,
-      isLoading: true,
       isPartial: true,
     }))
+    if (!hasStarted) void checkDirectory(project.id)
     void loadProjectData(project.id)
-    if (!(await startScan(project.id)) && isOpenSpace(project.id)) appStore.setState({ isLoading: false })
   } catch (error) {
     showError(describeCreationError(error))
   } finally {

@@ -64,7 +64,9 @@ export async function openProject(project: LocalProject): Promise<void> {
     try {
       first = { ...(await requestProjectInitialFiles(id)), assets: [] }
     } catch {
-      if (isLatest()) leaveWithError()
+      if (!isLatest()) return
+      if (isOpenSpace(id)) appStore.setState(NO_OPEN_SPACE)
+      stayAfterError()
       return
     }
     if (!isLatest()) return
@@ -80,7 +82,8 @@ export async function openProject(project: LocalProject): Promise<void> {
   }
   if (!isLatest() || !isOpenSpace(id)) return
   if (outcome === 'failed' && isPrepared) {
-    leaveWithError()
+    appStore.setState(NO_OPEN_SPACE)
+    stayAfterError()
     return
   }
   if (outcome !== 'failed') void startScan(id)
@@ -100,9 +103,13 @@ export async function closeProject(): Promise<void> {
   if (isLatest()) appStore.setState(NO_OPEN_SPACE)
 }
 
-function leaveWithError(): void {
-  appStore.setState({ ...NO_OPEN_SPACE, openingProjectId: null })
+/** The window stays at home, or in the space from which the other one was to be opened. */
+function stayAfterError(): void {
+  const { activeProject, isPartial } = appStore.getState()
+  appStore.setState({ openingProjectId: null })
   showError('空间内容读取失败，请确认目录仍在原位置')
+  // Its own reading had given way.
+  if (activeProject && isPartial) void loadProjectData(activeProject.id, { showLoading: false })
 }
 
 function waitForPaint(): Promise<void> {
