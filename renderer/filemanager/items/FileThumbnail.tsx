@@ -6,6 +6,7 @@ import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { ImageOff } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { RetainedThumbnail } from '../thumbnails/RetainedThumbnail'
 import './FileThumbnail.css'
@@ -15,6 +16,7 @@ import {
   getFileManagerThumbnailFallback,
   getFileManagerThumbnailSource,
   getThumbnailRetrySource,
+  isStandIn,
   readLoadedThumbnailRatio,
   rememberLoadedThumbnail,
   shouldMeasureFileManagerThumbnailRatio,
@@ -33,10 +35,17 @@ export interface FileThumbnailProps {
 /** The picture of one file, in a frame that the layout has measured out. */
 export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailProps) {
   const { element, layoutMode, frameHeight, isActive } = props
+  useAppLanguage()
   const isVideo = isVideoFile(`.${getCanvasAssetExtension(element)}`)
   const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight)
   return (
-    <span className={joinClasses('file-manager-thumbnail', layoutMode === 'square' && 'is-cover')}>
+    <span
+      className={joinClasses(
+        'file-manager-thumbnail',
+        layoutMode === 'square' && 'is-cover',
+        isStandIn(primary) && 'is-stand-in',
+      )}
+    >
       {isVideo ? <VideoFrame {...props} /> : <Picture key={primary} {...props} primary={primary} />}
       {isActive && <HoverMedia key={element.src} element={element} poster={primary} />}
     </span>

@@ -28,10 +28,16 @@ describe('thumbnails fit their place', () => {
     expect(getFileManagerThumbnailSource(element, height)).toBe(`${address('a.jpg', variant)}&thumbnail=2`)
   })
 
-  test.each(['briskloom-asset://space/a.jpg?variant=camera', 'data:image/svg+xml,x'])(
+  test.each(['briskloom-asset://space/a.jpg?variant=camera', 'data:image/png,x'])(
     '%s stays as it is',
     (source) => expect(getFileManagerThumbnailSource(picture(source), 300)).toBe(source),
   )
+
+  test('a stand-in drawn in another language is drawn again', () => {
+    const outdated = { ...makeTestFile('a.pdf'), src: 'data:image/svg+xml,old' }
+    const source = getFileManagerThumbnailSource(outdated)
+    expect(decodeURIComponent(source ?? '')).toContain('PDF 文件 · 点击预览')
+  })
 
   test('a failed picture is tried in one other size', () => {
     expect(getFileManagerThumbnailFallback(address('a.jpg', 'gallery'), '')).toContain('variant=canvas')

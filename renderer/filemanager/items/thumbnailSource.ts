@@ -6,8 +6,10 @@ import {
 } from '../../../contracts/assets/assetAddress'
 import { getCanvasLayoutAspectRatio, getFinderGalleryAspectRatio } from '../../canvascore/layout/aspectRatio'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getAssetKindSource } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
+import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 
 /** Files whose addresses can be asked for a thumbnail of a certain size. */
 const THUMBNAIL_EXTENSIONS = new Set('dng gif heic heif hif jpeg jpg png psd svg tif tiff webp'.split(' '))
@@ -26,6 +28,8 @@ export function getFileManagerThumbnailSource(
   const isPicture = THUMBNAIL_EXTENSIONS.has(getCanvasAssetExtension(element))
   // Other kinds show the stand-in that is drawn for them, not the file itself.
   const source = (isPicture && element.previewSrc) || element.src || undefined
+  // Drawn again, since the language may have changed.
+  if (isStandIn(source)) return filePlaceholderDataUrl(getAssetKindSource(element))
   const address = isPicture && source && readAssetAddress(source)
   if (!address || !CHANGEABLE_VARIANTS.has(address.variant)) return source
   if (compact) return withVariant(source, 'list')
@@ -34,6 +38,10 @@ export function getFileManagerThumbnailSource(
       ? 512
       : frameHeight * Math.max(1, getFinderGalleryAspectRatio({ item: element }))
   return withVariant(source, longerSide <= 512 ? 'gallery' : longerSide <= 1024 ? 'canvas' : 'preview')
+}
+
+export function isStandIn(source: string | undefined): boolean {
+  return source?.startsWith('data:image/svg+xml') ?? false
 }
 
 /** What to try when a picture fails: another size of it, or the file itself. */
