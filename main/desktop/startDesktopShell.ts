@@ -287,10 +287,13 @@ class EngineShell implements DesktopShell {
     for (const window of this.windows.values()) window.hearRemoval()
   }
 
-  private activate(): void {
+  /** Answers false when it is too late: the application is ending. */
+  private activate(): boolean {
+    if (this.lifeCycle.isQuitting) return false
     const window = this.lastFocused ?? this.allWindows().find((candidate) => candidate.isVisible())
     if (window?.isVisible()) window.show()
     for (const listener of this.activateListeners) listener()
+    return true
   }
 
   private askWindowsToClose(): boolean {

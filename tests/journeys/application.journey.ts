@@ -101,8 +101,11 @@ test('after a sudden end the next start says so, and the one after it does not',
   application = await startApplication({ dataFolder: application.dataFolder })
   expect(await hasRecovered()).toBe(true)
 
-  await application.stop({ keepsData: true })
-  application = await startApplication({ dataFolder: application.dataFolder })
+  // A new start waits for one that is still ending.
+  const ending = application
+  ending.process.kill('SIGTERM')
+  application = await startApplication({ dataFolder: ending.dataFolder })
+  await ending.stop({ keepsData: true })
   expect(await hasRecovered()).toBe(false)
 })
 

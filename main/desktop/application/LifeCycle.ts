@@ -15,7 +15,8 @@ export class LifeCycle {
   private readonly allClosedListeners: (() => void)[] = []
   private readonly quitListeners: (() => void)[] = []
   private exitCode = 0
-  private isQuitting = false
+  /** All windows have agreed to close. */
+  isQuitting = false
   private isEnding = false
 
   constructor(private readonly host: LifeCycleHost) {}

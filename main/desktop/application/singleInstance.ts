@@ -7,35 +7,43 @@ import { join, resolve } from 'node:path'
 
 /**
  * Answers whether this process is the only one on its user data. If another one is, that one hears of this
- * start and this one has to end: two would write to one library.
+ * start and this one has to end: two would write to one library. A process that is ending answers false to
+ * `onOtherStart`, and the new one waits until it has gone.
  */
-export async function becomeSingleInstance(userData: string, onOtherStart: () => void): Promise<boolean> {
+export async function becomeSingleInstance(userData: string, onOtherStart: () => boolean): Promise<boolean> {
   const address = findAddress(userData)
-  if (await listen(address, onOtherStart)) return true
-  if (await callOther(address)) return false
-  // Its owner ended without taking it down.
-  rmSync(address, { force: true })
-  return listen(address, onOtherStart)
+  while (!(await listen(address, onOtherStart))) {
+    if (await callOther(address)) return false
+    // Its owner ended without taking it down.
+    if (isFile(address)) rmSync(address, { force: true })
+  }
+  return true
 }
 
 /** Short, whatever the folder's name: the system allows about a hundred characters. */
 function findAddress(userData: string): string {
   const name = `briskloom-${createHash('sha256').update(resolve(userData)).digest('hex').slice(0, 24)}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  return join(process.env.XDG_RUNTIME_DIR || tmpdir(), name)
+  // Linux frees such a name by itself. Were it a file, two starts after a crash could each take down the other's.
+  if (process.platform === 'linux') return `\0${name}`
+  return join(tmpdir(), name)
 }
 
-async function listen(address: string, onOtherStart: () => void): Promise<boolean> {
+function isFile(address: string): boolean {
+  return address.startsWith('/')
+}
+
+async function listen(address: string, onOtherStart: () => boolean): Promise<boolean> {
   const server = createServer((other) => {
     other.on('error', () => {})
-    other.end()
-    onOtherStart()
+    // Without an answer the other one waits for the end of this process.
+    if (onOtherStart()) other.end('open')
   })
   try {
     server.listen(address)
     await once(server, 'listening')
     server.unref()
-    process.once('exit', () => rmSync(address, { force: true }))
+    if (isFile(address)) process.once('exit', () => rmSync(address, { force: true }))
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false
@@ -43,14 +51,12 @@ async function listen(address: string, onOtherStart: () => void): Promise<boolea
   }
 }
 
-async function callOther(address: string): Promise<boolean> {
-  const socket = connect(address)
-  try {
-    await once(socket, 'connect')
-    return true
-  } catch {
-    return false
-  } finally {
-    socket.destroy()
-  }
+/** Answers false when nobody is there, or nobody any more. */
+function callOther(address: string): Promise<boolean> {
+  return new Promise((settle) => {
+    const socket = connect(address)
+    socket.once('data', () => settle(true))
+    socket.once('error', () => settle(false))
+    socket.once('close', () => settle(false))
+  })
 }
