@@ -512,13 +512,6 @@ export type ReplyValue<Key extends RequestKey> = Channels[Key] extends {
   : // biome-ignore lint/suspicious/noConfusingVoidType: it stands for what a handler returns.
     void
 
-/** What the main process sends with an event. */
-export type EventValue<Key extends EventKey> = Channels[Key] extends {
-  payload: infer Schema extends z.ZodMiniType
-}
-  ? z.input<Schema>
-  : undefined
-
 /** From a channel's key to its name. */
 export const desktopIpcChannels = Object.fromEntries(
   Object.entries(channels).map(([key, { name }]) => [key, name]),

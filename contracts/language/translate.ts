@@ -9,6 +9,12 @@ export function isAppLanguage(value: unknown): value is AppLanguage {
   return value === 'zh-CN' || value === 'en'
 }
 
+/** What English texts count. "repl" is one of the "replies". */
+const things = 'asset|comment|connection|day|file|group|hour|image|item|minute|repl|skeleton|suggestion'
+
+/** A placeholder with what it counts, as in "{0} selected assets". */
+const placeholders = new RegExp(`\\{(\\d+)\\}(?:((?: [a-z]+)*? (?:${things}))(s|ies)\\b)?`, 'g')
+
 export function translate(
   language: AppLanguage,
   key: MessageKey,
@@ -16,5 +22,10 @@ export function translate(
 ): string {
   const text: string = language === 'en' ? english[key] : key
   // A function, because a plain replacement would read "$&" in a file name as an instruction.
-  return text.replace(/\{(\d+)\}/g, (placeholder, place) => String(parameters[Number(place)] ?? placeholder))
+  return text.replace(placeholders, (whole, place, thing = '', plural = '') => {
+    const value = parameters[Number(place)]
+    if (value === undefined) return whole
+    const singular = plural === 'ies' ? 'y' : ''
+    return `${value}${thing}${String(value) === '1' ? singular : plural}`
+  })
 }

@@ -8,6 +8,9 @@ test.each<[MessageKey, MessageParameters, string, string]>([
   ['打开空间 {0}', [], '打开空间 {0}', 'Open space {0}'],
   ['打开空间 {0}', ["$& $1 {1} $'"], "打开空间 $& $1 {1} $'", "Open space $& $1 {1} $'"],
   ['按{0}{1}排列 {2} 个文件', ['size', 'up', 5], '按sizeup排列 5 个文件', 'Sorted 5 files by size, up'],
+  ['已导入 {0} 个文件，跳过 {1} 个', [1, 1], '已导入 1 个文件，跳过 1 个', 'Imported 1 file; skipped 1'],
+  ['{0} 条回复', [1], '1 条回复', '1 reply'],
+  ['{0} 是空文件', ['1'], '1 是空文件', '1 is empty'],
 ])('fills %s with %j', (key, parameters, chinese, inEnglish) => {
   expect(translate('zh-CN', key, parameters)).toBe(chinese)
   expect(translate('en', key, parameters)).toBe(inEnglish)

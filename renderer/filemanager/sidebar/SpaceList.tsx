@@ -3,6 +3,7 @@ import { Delete02, FolderLibrary, FolderOpen, MoreHorizontal, Pin } from '../../
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MenuRow } from '../../shell/kit/MenuRow'
 import { Popover } from '../../shell/kit/Popover'
+import { formatCount } from '../../shell/language/countText'
 import { t } from '../../shell/language/t'
 import { OverflowMarquee } from './OverflowMarquee'
 import { usePinnedSpaces } from './pinnedSpaces'
@@ -86,7 +87,7 @@ export function SpaceList({
             <FoldingIcon icon={FolderLibrary} />
             <OverflowMarquee text={space.name} />
             <span className="space-row-count even-figures">
-              {space.id === openingSpaceId ? t('正在打开…') : t('{0} 个', space.assetCount)}
+              {space.id === openingSpaceId ? t('正在打开…') : t('{0} 个', formatCount(space.assetCount))}
             </span>
           </button>
           <Popover

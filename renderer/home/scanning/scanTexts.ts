@@ -1,4 +1,5 @@
 import type { ScanJobSummary } from '../../../contracts/spaces/scanRecords'
+import { formatCount } from '../../shell/language/countText'
 import { t } from '../../shell/language/t'
 
 /** Files of a space: what a running scan has found, else what the index holds, be it none. */
@@ -15,14 +16,14 @@ export function formatProjectScanLabel(job: ScanJobSummary | undefined, fileCoun
   if (job?.status === 'running') {
     switch (job.phase) {
       case 'counting':
-        return t('正在读取 · 已读取 {0} 个文件', job.countedFileCount)
+        return t('正在读取 · 已读取 {0} 个文件', formatCount(job.countedFileCount))
       case 'scanning':
-        return t('正在读取 · 已识别 {0} 个文件', job.supportedFileCount)
+        return t('正在读取 · 已识别 {0} 个文件', formatCount(job.supportedFileCount))
       case 'generating-previews':
         return t('预览生成中 · {0}/{1}', job.thumbnailProcessedCount, job.totalSupportedFileCount)
       case 'completed':
         break
     }
   }
-  return t('{0} 个文件', fileCount)
+  return t('{0} 个文件', formatCount(fileCount))
 }
