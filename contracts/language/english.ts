@@ -577,6 +577,7 @@ export const english = {
   '已标记为「{0}」': 'Marked as “{0}”',
   关联: 'Relationships',
   无法打开文件: 'Unable to open file',
+  '无法打开 {0} 中的数据：{1}': 'Unable to open the data in {0}: {1}',
   无法打开独立预览窗口: 'Unable to open preview window',
   '已移动分组「{0}」': 'Moved group “{0}”',
   已确认关系: 'Relationship confirmed',
