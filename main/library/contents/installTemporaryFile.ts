@@ -1,4 +1,4 @@
-import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
+import { link, lstat, mkdir, open, rename, rm, unlink } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { hasErrorCode } from '../hasErrorCode'
 import { isInsideDirectory } from './resolveProjectAssetPath'
@@ -42,7 +42,13 @@ async function placeFile(temporaryPath: string, finalPath: string, { replace }: 
     if (hasErrorCode(error, 'ENOENT', 'ENOSPC', 'EROFS')) throw error
     return installWithoutLinks(temporaryPath, finalPath)
   }
-  await rm(temporaryPath, { force: true })
+  try {
+    await unlink(temporaryPath)
+  } catch (error) {
+    // Another program holds the file, or another call has moved it: it must not stay under two names.
+    await rm(finalPath, { force: true })
+    throw error
+  }
   return true
 }
 

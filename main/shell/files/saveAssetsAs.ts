@@ -1,6 +1,7 @@
+import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, realpath, stat } from 'node:fs/promises'
-import { basename, join, parse } from 'node:path'
+import { copyFile, realpath, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, parse } from 'node:path'
 import type {
   SaveAssetAsResult,
   SaveAssetsAsRequest,
@@ -20,9 +21,20 @@ export async function saveAssetAs(
   const source = await resolveSourceFile(dependencies, request)
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
   if (!chosenPath) return { saved: false }
-  // Nothing that reads while it writes: the user may choose the file itself, which that would empty.
-  await copyFile(source, chosenPath)
+  const replacedFile = await realpath(chosenPath).catch(() => null)
+  if (replacedFile !== source) await replaceByCopy(source, chosenPath)
   return { saved: true, fileName: basename(chosenPath) }
+}
+
+/** Writes the copy aside first: a disk that fills up must not cost the file that was to be replaced. */
+async function replaceByCopy(source: string, target: string): Promise<void> {
+  const temporaryPath = join(dirname(target), `.briskloom-copy-${randomUUID()}.tmp`)
+  try {
+    await copyFile(source, temporaryPath)
+    await rename(temporaryPath, target)
+  } finally {
+    await rm(temporaryPath, { force: true })
+  }
 }
 
 /** Copies files into one folder, each under a free name. */
