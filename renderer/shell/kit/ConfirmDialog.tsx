@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import { Checkbox } from './Checkbox'
@@ -60,6 +60,7 @@ export function ConfirmDialog({
   ...modal
 }: ConfirmDialogProps) {
   useAppLanguage()
+  const descriptionId = useId()
   const confirmButton = useRef<HTMLButtonElement>(null)
 
   const confirmByEnter = (event: KeyboardEvent) => {
@@ -70,12 +71,22 @@ export function ConfirmDialog({
   }
 
   return (
-    <Modal {...modal} maxWidth={maxWidth} buttonAppearance={buttonAppearance} onFirstKey={confirmByEnter}>
+    <Modal
+      {...modal}
+      maxWidth={maxWidth}
+      buttonAppearance={buttonAppearance}
+      describedBy={description ? descriptionId : undefined}
+      onFirstKey={confirmByEnter}
+    >
       <div className={joinClasses('confirm-dialog', bodyClassName)}>
-        {description && <div className="confirm-dialog-description">{description}</div>}
+        {description && (
+          <div id={descriptionId} className="confirm-dialog-description">
+            {description}
+          </div>
+        )}
         {children}
         {actions === undefined ? (
-          <footer className="confirm-dialog-actions">
+          <div className="confirm-dialog-actions">
             {rememberOption && (
               <Checkbox
                 checked={rememberOption.checked}
@@ -105,7 +116,7 @@ export function ConfirmDialog({
                 {confirmLabel ?? t('确认')}
               </GlassButton>
             </span>
-          </footer>
+          </div>
         ) : (
           actions
         )}

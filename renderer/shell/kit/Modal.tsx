@@ -24,6 +24,8 @@ export interface ModalProps {
   title?: string
   /** Name for assistive technology, when it is not the title. */
   ariaLabel?: string
+  /** Id of a text that assistive technology reads with the name, as the dialog opens. */
+  describedBy?: string
   showCloseButton?: boolean
   buttonAppearance?: GlassButtonProps['appearance']
   children?: ReactNode
@@ -64,6 +66,7 @@ export function Modal(props: ModalProps) {
   const {
     title,
     ariaLabel = title,
+    describedBy,
     showCloseButton = true,
     buttonAppearance = 'minimal',
     children,
@@ -90,12 +93,13 @@ export function Modal(props: ModalProps) {
         role="dialog"
         aria-modal="true"
         aria-label={ariaLabel}
+        aria-describedby={describedBy}
         tabIndex={-1}
         className={joinClasses('modal-panel', className)}
         style={{ maxWidth, padding: panelPadding, ...style }}
       >
         {(title || showCloseButton) && (
-          <header className="modal-header">
+          <div className="modal-header">
             {title && <h2 className="cut-text">{title}</h2>}
             {showCloseButton && (
               <CloseButton
@@ -105,7 +109,7 @@ export function Modal(props: ModalProps) {
                 onClick={onClose}
               />
             )}
-          </header>
+          </div>
         )}
         <div className="modal-content">{children}</div>
       </GlassSurface>

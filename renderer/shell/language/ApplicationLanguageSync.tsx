@@ -8,7 +8,7 @@ export function ApplicationLanguageSync() {
   useEffect(() => {
     document.documentElement.lang = language
     desktopApi
-      ?.setAppLanguage(language)
+      .setAppLanguage(language)
       .catch((error: unknown) => console.error('Unable to synchronize application language', error))
   }, [language])
   return null

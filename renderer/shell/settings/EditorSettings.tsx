@@ -52,8 +52,7 @@ export function EditorSettings({ preferences, update }: SettingsPanelProps) {
             onClick={() => update({ imageEditorSaveStrategy: id })}
           >
             <span className="settings-choice-text">
-              {t(title)}
-              {tag && <span className="settings-tag">{t(tag)}</span>}
+              {t(title)} {tag && <span className="settings-tag">{t(tag)}</span>}
               <small>{t(description)}</small>
             </span>
             <Check className="settings-choice-mark" size={16} aria-hidden="true" />

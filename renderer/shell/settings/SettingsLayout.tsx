@@ -36,7 +36,7 @@ export function SettingsLayout({ store, onClose, inWindow = false, handle }: Set
 
   const activeItem = SETTINGS_NAV_ITEMS.find(({ id }) => id === activeTab)
   return (
-    <div className={joinClasses('settings-layout', inWindow && 'settings-layout-in-window')}>
+    <section className={joinClasses('settings-layout', inWindow && 'settings-layout-in-window')}>
       <div className="settings-side" {...handle}>
         <h1>
           <Settings size={15} aria-hidden="true" />
@@ -67,7 +67,7 @@ export function SettingsLayout({ store, onClose, inWindow = false, handle }: Set
           <SettingsPanel tab={activeTab} store={store} inWindow={inWindow} />
         </div>
       </div>
-    </div>
+    </section>
   )
 }
 

@@ -124,7 +124,8 @@ function useDrag() {
   const endDrag = () => setStart(null)
 
   return {
-    position,
+    // The window may have become smaller since.
+    position: keepInReach(position),
     isDragging: start !== null,
     handle: {
       onPointerDown: startDrag,

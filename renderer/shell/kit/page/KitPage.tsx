@@ -16,6 +16,7 @@ import {
   sampleFolderImage,
 } from '../brandPictures'
 import { Checkbox } from '../Checkbox'
+import { CloseButton } from '../CloseButton'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { ContextMenu, type ContextMenuPlace } from '../ContextMenu'
 import type { IconComponent } from '../createIcon'
@@ -100,7 +101,7 @@ function KitPage() {
             {t('删除')}
           </ButtonRow>
           <ButtonRow caption={say('强调', 'Accent')} variant="accent">
-            {t('立即升级')}
+            {say('更新', 'Update')}
           </ButtonRow>
           <ButtonRow caption={say('平面', 'Minimal')} appearance="minimal">
             {t('取消')}
@@ -124,7 +125,13 @@ function KitPage() {
               {t('保存')}
             </Button>
           ))}
+          <Button type="button" className="kit-hover">
+            {t('保存')}
+          </Button>
           <Button type="button" loading>
+            {t('保存')}
+          </Button>
+          <Button type="button" disabled>
             {t('保存')}
           </Button>
         </Row>
@@ -135,11 +142,15 @@ function KitPage() {
             <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} />
           </Tooltip>
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} className="kit-hover" />
+          <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} className="kit-hover kit-active" />
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} aria-expanded />
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} active />
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} className="kit-focus" />
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} disabled />
           <ToolButton icon={icons.ListFilter} aria-label={t('筛选')} size="sm" />
+          <span>
+            <CloseButton appearance="minimal" aria-label={t('关闭')} />
+          </span>
         </Row>
       </Section>
       <Choosing />
@@ -147,6 +158,7 @@ function KitPage() {
         <Row>
           <Input id="kit-search" label={say('搜索', 'Search')} placeholder={t('搜索素材...')} />
           <Input id="kit-name" label={t('文件名')} defaultValue="Vase.tiff" hint={say('提示', 'A hint')} />
+          <Input id="kit-hover" label={t('文件名')} defaultValue="Vase.tiff" className="kit-hover" />
           <Input id="kit-focus" label={t('文件名')} defaultValue="Vase.tiff" className="kit-typing" />
           <Input
             id="kit-wrong"
@@ -193,6 +205,8 @@ function Choosing() {
         <Switch aria-label={t('记住选择')} checked disabled onChange={() => {}} />
         <Checkbox label={t('记住选择')} checked={isOn} onChange={setOn} />
         <Checkbox label={t('记住选择')} checked={!isOn} onChange={(value) => setOn(!value)} />
+        <Checkbox label={t('记住选择')} checked={false} className="kit-hover" onChange={() => {}} />
+        <Checkbox label={t('记住选择')} checked data-kit-focus onChange={() => {}} />
         <Checkbox label={t('记住选择')} checked disabled onChange={() => {}} />
         <Segments
           label={t('缩略图大小')}

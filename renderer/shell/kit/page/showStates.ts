@@ -1,12 +1,12 @@
-/** Classes that show a state without a pointer or a keyboard. */
-const stateClasses = [
+/** What shows a state without a pointer or a keyboard. */
+const stateMarks = [
   [/:hover/g, '.kit-hover'],
   [/:active/g, '.kit-active'],
-  [/:focus-visible/g, '.kit-focus'],
+  [/:focus-visible/g, ':is(.kit-focus, [data-kit-focus])'],
   [/:focus(?!-)/g, '.kit-typing'],
 ] as const
 
-/** Repeats each rule about a state for the class that shows it, so that the controls' own styles stay plain. */
+/** Repeats each rule about a state for the mark that shows it, so that the controls' own styles stay plain. */
 export function showStates(): void {
   const repeated = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules].flatMap(repeatRule))
   const style = document.createElement('style')
@@ -15,7 +15,10 @@ export function showStates(): void {
 }
 
 function repeatRule(rule: CSSRule): string[] {
+  if (rule instanceof CSSMediaRule && matchMedia(rule.conditionText).matches) {
+    return [...rule.cssRules].flatMap(repeatRule)
+  }
   if (!(rule instanceof CSSStyleRule)) return []
-  const selector = stateClasses.reduce((text, [state, name]) => text.replace(state, name), rule.selectorText)
+  const selector = stateMarks.reduce((text, [state, mark]) => text.replace(state, mark), rule.selectorText)
   return selector === rule.selectorText ? [] : [rule.cssText.replace(rule.selectorText, selector)]
 }
