@@ -130,13 +130,11 @@ export class ProjectFileRepository {
     // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
     // faster than comparing, and most scans of a large space find nothing removed.
     if (this.#statements.count.get(projectId) === listedPaths.size) return
-    const keptPrefixes = unreadPaths.map((path) => `${path}/`)
+    const unread = new Set(unreadPaths)
     let afterPath: string | undefined = ''
     while (afterPath !== undefined) {
       const paths: string[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
-      const lost = paths.filter(
-        (path) => !listedPaths.has(path) && !keptPrefixes.some((prefix) => `${path}/`.startsWith(prefix)),
-      )
+      const lost = paths.filter((path) => !listedPaths.has(path) && !isAtOrBelow(path, unread))
       this.writeTogether(() => {
         for (const path of lost) this.#statements.remove.run(projectId, path)
       })
@@ -144,6 +142,13 @@ export class ProjectFileRepository {
       yield
     }
   }
+}
+
+function isAtOrBelow(path: string, places: ReadonlySet<string>): boolean {
+  for (let end = path.length; end > 0; end = path.lastIndexOf('/', end - 1)) {
+    if (places.has(path.slice(0, end))) return true
+  }
+  return false
 }
 
 interface FileRow extends Omit<FileIndexEntry, 'assetContentHash'> {
