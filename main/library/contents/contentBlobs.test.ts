@@ -52,6 +52,15 @@ it('stores equal bytes once, however many writers come at the same time', async 
   expect(Date.now() - statSync(path).mtimeMs).toBeLessThan(60_000)
 })
 
+it('replaces a damaged copy, since the source may be overwritten next', async () => {
+  const { path, contentHash } = await ensureContentBlobFromSource(source, store)
+  for (const storeAgain of [ensureContentBlob, ensureContentBlobFromSource]) {
+    writeFileSync(path, 'damaged')
+    await storeAgain(source, store, contentHash)
+    expect(readFileSync(path, 'utf8')).toBe('content')
+  }
+})
+
 it('stores nothing when the source has changed since it was hashed', async () => {
   const hash = await hashProjectFile(source)
   write('source.txt', 'changed')

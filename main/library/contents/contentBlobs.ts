@@ -43,18 +43,23 @@ export async function ensureContentBlobFromSource(
   }
 }
 
-/** Stores a file whose hash is known; fails when its bytes no longer have that hash. */
+/**
+ * Stores a file whose hash is known; fails when its bytes no longer have that hash. The caller may overwrite the
+ * file next, so a copy that is there already counts only while it is sound.
+ */
 export async function ensureContentBlob(
   sourcePath: string,
   storeRoot: string,
   contentHash: string,
 ): Promise<string> {
   const blobPath = getContentBlobPath(storeRoot, contentHash)
-  if (await refreshBlob(blobPath)) return blobPath
+  const isStored = await refreshBlob(blobPath)
+  if (isStored && (await hashProjectFile(blobPath).catch(() => null)) === contentHash) return blobPath
   await mkdir(dirname(blobPath), { recursive: true })
   const temporaryPath = `${blobPath}.${randomUUID()}.tmp`
   try {
     await copyFile(sourcePath, temporaryPath, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+    await makeOwn(temporaryPath)
     if ((await hashProjectFile(temporaryPath)) !== contentHash) {
       throw new Error('Source changed while creating content snapshot')
     }
@@ -64,7 +69,10 @@ export async function ensureContentBlob(
   }
 }
 
-/** Copies a file aside while hashing it; answers the hash of the copy. The copy must not exist yet. */
+/**
+ * Copies a file aside while hashing it; answers the hash of the copy. The copy must not exist yet, and is safely on
+ * the disk afterwards: it may take the place of another file.
+ */
 export async function copyReferencedSource(sourcePath: string, copyPath: string): Promise<string> {
   const hash = createHash('sha256')
   await pipeline(
@@ -75,7 +83,7 @@ export async function copyReferencedSource(sourcePath: string, copyPath: string)
         yield chunk
       }
     },
-    createWriteStream(copyPath, { flags: 'wx' }),
+    createWriteStream(copyPath, { flags: 'wx', flush: true }),
   )
   return hash.digest('hex')
 }
@@ -87,10 +95,8 @@ export async function installBlob(
   contentHash: string,
 ): Promise<string> {
   const blobPath = getContentBlobPath(storeRoot, contentHash)
-  if (await refreshBlob(blobPath)) return blobPath
-  await makeDurable(temporaryPath)
   try {
-    // A blob that came there meanwhile holds the same bytes, so that replacing it loses nothing.
+    // A blob that is there holds the same bytes, or is damaged: replacing it loses nothing.
     await installTemporaryFile(temporaryPath, blobPath, { replace: true })
   } catch (error) {
     // Where readers keep a file open it can't be replaced.
@@ -115,12 +121,12 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
 }
 
 /**
- * The caller may overwrite the original next, so the copy must be on the disk. It must also bring neither its
- * original's rights nor, as a clone does, its old time.
+ * A system's copy brings its original's rights and old time: it could refuse to be cleaned, or look abandoned. It
+ * must also be on the disk before the original is overwritten.
  */
-async function makeDurable(path: string): Promise<void> {
-  await chmod(path, 0o600)
-  const file = await open(path, 'r+')
+async function makeOwn(copyPath: string): Promise<void> {
+  await chmod(copyPath, 0o600)
+  const file = await open(copyPath, 'r+')
   try {
     const now = new Date()
     await file.utimes(now, now)
