@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Stats } from 'node:fs'
 import { lstat, rm, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
@@ -69,8 +70,7 @@ export async function importNewFile(
 ): Promise<ImportedFile> {
   return withImport(stores, space, file, async ({ source, extension, picture, dimensions }) => {
     const target = importTargetPath(file, extension)
-    const { path, relativePath, contentHash } = await placeFile(space.rootPath, target, source)
-    const stats = await lstat(path)
+    const { path, relativePath, contentHash, stats } = await placeFile(space.rootPath, target, source)
     const modifiedAt = fileTimeText(stats.mtimeMs)
     const isCamera = isProjectCameraImageExtension(extension)
     if (isProjectRasterExtension(extension)) {
@@ -170,18 +170,20 @@ async function placeFile(
   rootPath: string,
   wishedPath: string,
   source: ImportSource,
-): Promise<{ path: string; relativePath: string; contentHash: string }> {
+): Promise<{ path: string; relativePath: string; contentHash: string; stats: Stats }> {
   const folder = await ensureTargetFolder(rootPath, join(rootPath, wishedPath))
   const temporaryPath = join(folder, `.briskloom-import-${randomUUID()}.tmp`)
   try {
     const contentHash = await copyReferencedSource(source.path, temporaryPath)
     if (source.modifiedAt) await keepModificationTime(temporaryPath, source.modifiedAt)
+    // Once it has its place the user may change it, and the change must not pass for what was imported.
+    const stats = await lstat(temporaryPath)
     for (;;) {
       const free = await availablePath(rootPath, wishedPath)
       const path = join(folder, basename(free.relativePath))
       if (await installTemporaryFile(temporaryPath, path)) {
         // A link on the way leads to a folder that the scan knows by its own path.
-        return { path, relativePath: relative(rootPath, path).split(sep).join('/'), contentHash }
+        return { path, relativePath: relative(rootPath, path).split(sep).join('/'), contentHash, stats }
       }
     }
   } finally {

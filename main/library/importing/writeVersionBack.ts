@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { access, chmod, constants, lstat, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import {
   isProjectCameraImageExtension,
@@ -56,18 +56,7 @@ export async function writeVersionBack(
     await ensureContentBlob(path, getSharedContentStoreRoot(contentStoreBaseRoot), replacedHash)
   }
 
-  const temporaryPath = join(folder, `.briskloom-version-${randomUUID()}.tmp`)
-  try {
-    if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
-      throw new Error('这个版本的原文件已损坏，暂时无法使用')
-    }
-    if (replaced) await chmod(temporaryPath, replaced.mode & 0o777)
-    await replaceUnchanged(temporaryPath, path, replaced)
-  } finally {
-    await rm(temporaryPath, { force: true })
-  }
-
-  const written = await lstat(path)
+  const written = await replaceContent(path, replaced, contentPath, contentHash)
   const file = {
     relativePath: sourceRelativePath,
     size: written.size,
@@ -135,6 +124,30 @@ async function readSupportedPicture(contentPath: string, sourceRelativePath: str
     return readCameraImageMetadata(contentPath, sourceRelativePath)
   }
   throw new Error('Not a supported picture')
+}
+
+/**
+ * Answers size and time of the new content. They are read before it takes its place: afterwards the user may change
+ * the file at any time, and the change must not pass for the version.
+ */
+async function replaceContent(
+  path: string,
+  replaced: Stats | null,
+  contentPath: string,
+  contentHash: string,
+): Promise<Stats> {
+  const temporaryPath = join(dirname(path), `.briskloom-version-${randomUUID()}.tmp`)
+  try {
+    if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
+      throw new Error('这个版本的原文件已损坏，暂时无法使用')
+    }
+    if (replaced) await chmod(temporaryPath, replaced.mode & 0o777)
+    const written = await lstat(temporaryPath)
+    await replaceUnchanged(temporaryPath, path, replaced)
+    return written
+  } finally {
+    await rm(temporaryPath, { force: true })
+  }
 }
 
 /** The user may have saved the file, or made it anew, while its bytes were being stored. */
