@@ -1,4 +1,3 @@
-import type { ProjectCanvasDocument } from '../../../contracts/spaces/canvasRecords'
 import type {
   CreateProjectSpaceVersionRequest,
   ProjectSpaceVersion,
@@ -42,10 +41,7 @@ export class ProjectVersionService {
     this.#checkProject(projectId)
     const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
     const changes = await this.#planChanges(projectId, assetVersionMap)
-    const canvasBefore = this.projects.loadCanvas(projectId)
-    if (canvasBefore) {
-      this.versions.create({ projectId, payload: canvasBefore.payload, name: '恢复前的状态', kind: 'auto' })
-    }
+    const keptCanvas = this.#keepCanvas(projectId)
 
     const begun: AssetChange[] = []
     try {
@@ -53,7 +49,8 @@ export class ProjectVersionService {
         begun.push(change)
         await this.imports.applyVersion(change.assetId, change.targetVersionId)
       }
-      const canvas = this.projects.saveCanvas(projectId, payload)
+      // It may have been saved again meanwhile.
+      this.#keepCanvas(projectId, keptCanvas)
       const version = this.versions.create({
         projectId,
         payload,
@@ -61,9 +58,11 @@ export class ProjectVersionService {
         kind: 'restore',
         restoredFromVersionId: target.id,
       })
-      return { canvas, version, assets: this.assets.list(projectId) }
+      const assets = this.assets.list(projectId)
+      // Last, so that a failure finds the canvas as it was.
+      return { canvas: this.projects.saveCanvas(projectId, payload), version, assets }
     } catch (cause) {
-      const isUndone = await this.#undo(begun, canvasBefore)
+      const isUndone = await this.#undo(begun)
       throw new Error(
         isUndone ? '空间恢复失败，当前状态已还原' : '空间恢复中断，请使用“恢复前的状态”重新恢复',
         { cause },
@@ -91,8 +90,17 @@ export class ProjectVersionService {
     return changes
   }
 
+  /** Saves the canvas as a version of its own, unless that was done before; answers what is kept now. */
+  #keepCanvas(projectId: string, keptCanvas?: string): string | undefined {
+    const payload = this.projects.loadCanvas(projectId)?.payload
+    if (payload !== undefined && payload !== keptCanvas) {
+      this.versions.create({ projectId, payload, name: '恢复前的状态', kind: 'auto' })
+    }
+    return payload
+  }
+
   /** Goes on after a failure, to put back as much as possible; false when something could not be put back. */
-  async #undo(begun: readonly AssetChange[], canvasBefore: ProjectCanvasDocument | null): Promise<boolean> {
+  async #undo(begun: readonly AssetChange[]): Promise<boolean> {
     let isUndone = true
     for (const { assetId, originalVersionId } of begun.toReversed()) {
       try {
@@ -100,11 +108,6 @@ export class ProjectVersionService {
       } catch {
         isUndone = false
       }
-    }
-    try {
-      if (canvasBefore) this.projects.saveCanvas(canvasBefore.projectId, canvasBefore.payload)
-    } catch {
-      isUndone = false
     }
     return isUndone
   }
