@@ -8,7 +8,7 @@ const day = z.regexes.date.source.slice(1, -1)
 const time = new RegExp(`^${day}T([01]\\d|2[0-3]):[0-5]\\d(:[0-5]\\d(\\.\\d+)?)?Z$`)
 
 /** UTC only, as `2026-03-01T08:15:00.000Z`; seconds and their fraction may be missing. */
-export const timeSchema = z.string().check(z.regex(time))
+export const timeSchema = z.string().check(z.regex(time, 'Invalid time'))
 
 /** SHA-256 of a file's bytes. */
 export const contentHashSchema = z.string().check(z.regex(/^[a-f0-9]{64}$/))
