@@ -979,6 +979,7 @@ export const english = {
   数据库备份不存在: 'Database backup not found',
   图片尺寸无效或超出支持范围: 'Invalid or unsupported image dimensions',
   裁剪范围超出图片边界: 'Crop extends beyond image bounds',
+  图片编辑功能尚未提供: 'Image editing is not available yet',
   当前图片格式暂不支持裁剪: 'This image format does not support cropping',
   '{0} (裁剪){1}': '{0} (cropped){1}',
   素材缺少当前版本: 'Asset has no current version',

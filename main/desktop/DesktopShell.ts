@@ -203,7 +203,7 @@ export interface PageEvents {
   console: [line: { readonly level: ConsoleLevel; readonly message: string }]
   /** The page wants to go elsewhere. It can be refused; a reload of the same address is none. */
   navigating: [event: Refusable & { readonly address: string }]
-  /** Its process ended without being asked to. */
+  /** Its process ended without being asked to; the window closes next. */
   gone: [details: { readonly reason: string; readonly exitCode: number }]
   bridgeFailed: [failure: { readonly path: string; readonly error: Error }]
 }

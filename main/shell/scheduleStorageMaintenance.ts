@@ -27,7 +27,7 @@ async function maintainStorage(parameters: StorageMaintenanceParameters, logger:
     if (report.skipped) return
     const removedMegabytes = Math.round(report.removedBytes / 1024 / 1024)
     logger.info('storage.maintenance.completed', { ...report, removedMegabytes })
-  } catch (error) {
-    logger.warn('storage.maintenance.failed', { error })
+  } catch {
+    // The run has logged why.
   }
 }

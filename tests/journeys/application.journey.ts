@@ -122,6 +122,16 @@ test('a smoke test starts everything unseen, says so in one line and leaves no m
   expect(await hasRecovered()).toBe(false)
 })
 
+test('the main window opens again when its page has died', async () => {
+  const page = await application.getPage()
+  await page.evaluate(() => briskLoom.signalRendererReady())
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.crash').catch(() => {})
+  await waitFor('the window to close', () => page.isClosed())
+  expect(await hasRecovered()).toBe(false)
+  await waitFor('the new window', () => listWindows().length === 1)
+})
+
 test('data that cannot be opened is named to the user, and left as it is', async () => {
   await application.stop({ keepsData: true })
   const library = join(application.dataFolder, '@briskloom/desktop/briskloom.sqlite')

@@ -106,6 +106,11 @@ test('a preview that was never ready closes at once; a ready one is hidden and s
   await hears(preview, ['second', 2])
   await waitFor('the preview to come back', () => countVisible('Silent preview') === 1)
   expect(main.context().pages()).toHaveLength(2)
+
+  // Loaded anew, the page is told again what it shows, or no close of it would count.
+  await preview.reload()
+  await preview.evaluate(() => briskLoom.setPreviewWindowReady())
+  await hears(preview, ['second', 2])
 })
 
 test('a changed asset is told to the main window and to the previews of its space', async () => {

@@ -13,5 +13,5 @@ export const missingImageEditService: ImageEditRequests = {
 }
 
 async function refuse(): Promise<never> {
-  throw new Error('Image editing is not available yet')
+  throw new Error('图片编辑功能尚未提供')
 }

@@ -53,11 +53,9 @@ export class ImageEditorWindows {
       record.ready = true
     })
     // A page that can't answer must not keep its window open.
-    for (const end of ['loadFailed', 'gone'] as const) {
-      window.page.on(end, () => {
-        record.ready = false
-      })
-    }
+    window.page.on('loadFailed', () => {
+      record.ready = false
+    })
     window.once('painted', () => bringForward(window))
     window.on('closing', (event) => {
       if (record.forceClose || !record.ready) return
@@ -94,9 +92,6 @@ export class ImageEditorWindows {
 
   /** Quitting asks no editor. */
   closeForQuit(): void {
-    for (const record of this.#records) {
-      record.forceClose = true
-      record.window.close()
-    }
+    for (const { window } of this.#records) window.destroy()
   }
 }

@@ -15,6 +15,16 @@ import { MAC_TRAFFIC_LIGHT_POSITION, setMacTrafficLightState } from './trafficLi
 import { loadWindowSize, MIN_WINDOW_SIZE, saveWindowSize } from './windowSize'
 
 const SIZE_SAVE_DELAY_MS = 180
+/** When the system may show the window buttons again. */
+const TRAFFIC_LIGHT_OCCASIONS = [
+  'focused',
+  'shown',
+  'restored',
+  'enteredFullScreen',
+  'leftFullScreen',
+  'resized',
+  'moved',
+] as const
 const TRAFFIC_LIGHT_REPEAT_MS = 80
 const TRAFFIC_LIGHT_FALLBACK_MS = 500
 
@@ -22,7 +32,7 @@ export interface MainWindowOptions extends WindowSurroundings {
   readonly userDataPath: string
   /** A window that works but is never seen. */
   readonly isNeverShown: boolean
-  readonly onCreated: (window: DesktopWindow) => void
+  readonly onCreated: () => void
   readonly onClosed: () => void
 }
 
@@ -71,10 +81,14 @@ export class MainWindow {
       this.#isPainted = true
       this.#showIfReady()
     })
-    // A new or dead page shows no preview, and could never answer for one.
+    // A new page shows no preview, and could never answer for one.
     window.page.on('loaded', () => this.#setPreviewOpen(false))
-    window.page.on('gone', () => this.#setPreviewOpen(false))
-    for (const occasion of ['focused', 'shown', 'restored', 'enteredFullScreen', 'leftFullScreen'] as const) {
+    let hasDied = false
+    window.page.on('gone', () => {
+      // A page that never worked would only die again.
+      hasDied = this.#isRendererReady
+    })
+    for (const occasion of TRAFFIC_LIGHT_OCCASIONS) {
       window.on(occasion, () => this.#isPreviewOpen && this.#syncTrafficLights())
     }
     window.on('closing', (event) => {
@@ -87,8 +101,9 @@ export class MainWindow {
       this.#window = null
       this.#forgetPage()
       onClosed()
+      if (hasDied && !this.#isQuitting) this.createWindow()
     })
-    onCreated(window)
+    onCreated()
     loadRendererWindow(window, chooseQuery(), logger, 'renderer')
     return window
   }

@@ -30,7 +30,6 @@ export class PreviewWindows {
   readonly #mainWindow: MainWindow
   #records: PreviewWindowRecord[] = []
   #cached: PreviewWindowRecord | undefined
-  #isQuitting = false
 
   constructor(surroundings: WindowSurroundings, mainWindow: MainWindow) {
     this.#surroundings = surroundings
@@ -47,14 +46,12 @@ export class PreviewWindows {
 
     if (reusable === this.#cached) this.#cached = undefined
     reusable.elementId = elementId
-    const { window, isReady } = reusable
-    if (isReady) {
+    if (reusable.isReady) {
       reusable.generation += 1
-      const event = { projectId, elementId, generation: reusable.generation }
-      window.page.send(desktopIpcChannels.previewOpenRequest, event)
+      tellElement(reusable)
     }
-    bringForward(window)
-    return window
+    bringForward(reusable.window)
+    return reusable.window
   }
 
   registerIpcHandlers(answerChannel: AnswerChannel): void {
@@ -64,7 +61,10 @@ export class PreviewWindows {
     })
     answerChannel('previewWindowReady', (_request, { window }) => {
       const record = this.#findRecord(window)
-      if (record) record.isReady = true
+      if (!record) return
+      record.isReady = true
+      // Loaded anew, the page knows only the file that its window was made for.
+      if (record.generation > 0) tellElement(record)
     })
     answerChannel('previewCloseWindow', (generation, { window }) => this.#hide(window, generation))
     answerChannel('previewAssetChanged', (projectId) => {
@@ -82,7 +82,6 @@ export class PreviewWindows {
   }
 
   closeForQuit(): void {
-    this.#isQuitting = true
     for (const { window } of this.#records) window.destroy()
   }
 
@@ -105,10 +104,9 @@ export class PreviewWindows {
     window.page.on('loadFailed', () => {
       record.isReady = false
     })
-    window.page.on('gone', () => window.destroy())
     window.once('painted', () => bringForward(window))
     window.on('closing', (event) => {
-      if (this.#isQuitting || !record.isReady) return
+      if (!record.isReady) return
       event.refuse()
       window.page.send(desktopIpcChannels.previewCloseRequest)
     })
@@ -136,6 +134,10 @@ export class PreviewWindows {
   #findRecord(window: DesktopWindow): PreviewWindowRecord | undefined {
     return this.#records.find((record) => record.window === window)
   }
+}
+
+function tellElement({ window, projectId, elementId, generation }: PreviewWindowRecord): void {
+  window.page.send(desktopIpcChannels.previewOpenRequest, { projectId, elementId, generation })
 }
 
 function isAlive({ window }: PreviewWindowRecord): boolean {
