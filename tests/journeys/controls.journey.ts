@@ -93,3 +93,22 @@ test('a closing dialog shows what it showed, and comes back when it is opened ag
   await page.keyboard.press('Enter')
   expect(await confirmations()).toBe('1')
 })
+
+test('a label shows for the pointer and the keyboard, and stays while the pointer is hardly off its control', async () => {
+  const control = page.getByRole('button', { name: 'Filter' }).first()
+  const label = page.getByRole('tooltip')
+  await control.hover()
+  const { x, y, width } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  await page.mouse.move(x + width + 2, y + 9)
+  expect(await label.textContent()).toBe('Filter')
+  await page.mouse.move(x + width + 3, y + 9)
+  expect(await label.count()).toBe(0)
+
+  // The focus that a click brings shows none.
+  await control.click()
+  expect(await label.count()).toBe(0)
+  await page.mouse.move(0, 0)
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Tab')
+  expect(await label.count()).toBe(1)
+})

@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react'
-import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { ContextMenu, type ContextMenuItem } from '../../shell/kit/ContextMenu'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
@@ -53,5 +53,12 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
   useEffect(() => {
     if (place && !hasItems) closeContextMenu()
   }, [place, hasItems])
-  return <ContextMenu place={hasItems ? place : null} items={items} onClose={closeContextMenu} />
+  return (
+    <ContextMenu
+      place={hasItems ? place : null}
+      items={items}
+      label={element ? t('更多{0}操作', getCanvasAssetName(element)) : undefined}
+      onClose={closeContextMenu}
+    />
+  )
 }

@@ -1,5 +1,12 @@
 import { Popover as Anchored } from 'radix-ui'
-import { type ComponentPropsWithRef, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react'
+import {
+  type ComponentPropsWithRef,
+  type ReactElement,
+  type ReactNode,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
@@ -33,6 +40,7 @@ export function Popover({
   className,
   ...others
 }: PopoverProps) {
+  const triggerId = useId()
   const sheet = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => {
@@ -49,13 +57,14 @@ export function Popover({
   })
   return (
     <Anchored.Root open={open} onOpenChange={onOpenChange}>
-      <Anchored.Trigger ref={button} asChild>
+      <Anchored.Trigger ref={button} id={triggerId} asChild>
         {trigger}
       </Anchored.Trigger>
       <Anchored.Portal>
         <Anchored.Content
           ref={sheet}
           inert={!open}
+          aria-labelledby={triggerId}
           side={side}
           align={align}
           sideOffset={distance}

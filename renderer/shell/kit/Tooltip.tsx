@@ -73,6 +73,8 @@ export function Tooltip({
     const ahead = { capture: true, signal: listening.signal }
     window.addEventListener('pointerdown', close, ahead)
     window.addEventListener('pointermove', closeOutside, ahead)
+    // Over an embedded document, the window hears of no movement.
+    anchor.current?.addEventListener('pointerleave', closeOutside, { signal: listening.signal })
     window.addEventListener('keydown', closeOnEscape, ahead)
     window.addEventListener('scroll', close, ahead)
     window.addEventListener('blur', close, { signal: listening.signal })
@@ -121,8 +123,6 @@ export function Tooltip({
       className="tooltip-anchor"
       onPointerEnter={(event: PointerEvent) => event.pointerType !== 'touch' && open(event)}
       onMouseEnter={open}
-      onPointerLeave={close}
-      onMouseLeave={close}
       onPointerDownCapture={close}
       onFocus={(event: FocusEvent) => openOnFocus && event.target.matches(':focus-visible') && open(event)}
       onBlur={close}

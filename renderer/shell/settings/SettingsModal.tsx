@@ -56,7 +56,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
     if (open) store.setState({ activeTab: normalizeTab(initialTab) })
   }, [open, store])
 
-  const { position, isDragging, handle } = useDrag()
+  const { position, isDragging, handle } = useDrag(open)
   if (!mounted) return null
 
   const isMoved = position.x !== 0 || position.y !== 0
@@ -97,9 +97,18 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
   )
 }
 
-function useDrag() {
+function useDrag(open: boolean) {
   const [position, setPosition] = useState(CENTER)
   const [start, setStart] = useState<{ pointer: Point; position: Point } | null>(null)
+
+  // A window that becomes smaller would leave the dialog out of reach.
+  useLayoutEffect(() => {
+    if (!open) return
+    const stayInReach = () => setPosition(keepInReach)
+    stayInReach()
+    window.addEventListener('resize', stayInReach)
+    return () => window.removeEventListener('resize', stayInReach)
+  }, [open])
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {
     const isControl = (event.target as Element).closest('button, input, a, [role="tab"], [role="radio"]')
@@ -124,8 +133,7 @@ function useDrag() {
   const endDrag = () => setStart(null)
 
   return {
-    // The window may have become smaller since.
-    position: keepInReach(position),
+    position,
     isDragging: start !== null,
     handle: {
       onPointerDown: startDrag,

@@ -256,6 +256,7 @@ function Floating() {
         </GlassButton>
         <ContextMenu
           place={place}
+          label={say('右键菜单', 'Context menu')}
           onClose={() => setPlace(null)}
           items={[
             { id: 'edit', label: t('编辑图片'), icon: icons.Crop, run: () => setOpened('rename') },
