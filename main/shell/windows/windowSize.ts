@@ -6,7 +6,7 @@ export interface WindowSize {
   readonly height: number
 }
 
-export const DEFAULT_WINDOW_SIZE: WindowSize = { width: 1400, height: 900 }
+const DEFAULT_WINDOW_SIZE: WindowSize = { width: 1400, height: 900 }
 export const MIN_WINDOW_SIZE: WindowSize = { width: 900, height: 620 }
 const MAX_WINDOW_SIZE: WindowSize = { width: 10_000, height: 10_000 }
 
