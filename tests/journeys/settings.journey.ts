@@ -102,5 +102,7 @@ test('the cache card counts what is there, and the update card claims only what 
   await expect
     .poll(() => settings.getByRole('status').textContent())
     .toBe('Online updates are not configured for this version')
+  // It was switched off meanwhile.
+  expect(await readFocus(settings)).toBe('Check for updates')
   expect(application.consoleErrors).toEqual([])
 })

@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef } from 'react'
+import { type ComponentPropsWithRef, useLayoutEffect, useRef } from 'react'
 import './GlassButton.css'
 import { joinClasses } from './joinClasses'
 
@@ -28,10 +28,21 @@ export function GlassButton({
   'aria-busy': busy,
   ...others
 }: GlassButtonProps) {
+  const content = useRef<HTMLSpanElement>(null)
+  const isOff = disabled || loading
+  useLayoutEffect(() => {
+    const button = content.current?.parentElement
+    if (!isOff || document.activeElement !== button) return
+    // The browser takes the focus from a button that is switched off: it comes back when the work is done.
+    return () => {
+      if (document.activeElement === document.body) button?.focus({ preventScroll: true })
+    }
+  }, [isOff])
+
   return (
     <button
       type={type}
-      disabled={disabled || loading}
+      disabled={isOff}
       aria-busy={loading || busy}
       className={joinClasses(
         'glass-button',
@@ -44,7 +55,7 @@ export function GlassButton({
       )}
       {...others}
     >
-      <span className="glass-button-content">
+      <span ref={content} className="glass-button-content">
         {loading && <i className="glass-button-spinner" aria-hidden="true" />}
         {children}
       </span>
