@@ -1,4 +1,5 @@
-import { link, lstat, mkdir, open, rename, rm, unlink } from 'node:fs/promises'
+import { lstatSync, type Stats, unlinkSync } from 'node:fs'
+import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { hasErrorCode } from '../hasErrorCode'
 import { isInsideDirectory } from './resolveProjectAssetPath'
@@ -43,13 +44,19 @@ async function placeFile(temporaryPath: string, finalPath: string, { replace }: 
     return installWithoutLinks(temporaryPath, finalPath)
   }
   try {
-    await unlink(temporaryPath)
+    // Without a pause: a program may be saving the file anew under its old name, and that one has to stay.
+    if (isSameState(lstatSync(temporaryPath), lstatSync(finalPath))) unlinkSync(temporaryPath)
   } catch (error) {
     // Another program holds the file, or another call has moved it: it must not stay under two names.
     await rm(finalPath, { force: true })
     throw error
   }
   return true
+}
+
+/** Whether a file has kept its content, as far as its size and time tell. */
+export function isSameState(earlier: Stats, current: Stats | undefined): boolean {
+  return current?.size === earlier.size && current.mtimeMs === earlier.mtimeMs
 }
 
 /** Some file systems have no links: an empty file of our own holds the name until the rename. */

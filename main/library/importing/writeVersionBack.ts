@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Stats } from 'node:fs'
+import { lstatSync, renameSync, type Stats } from 'node:fs'
 import { access, chmod, constants, lstat, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
@@ -11,7 +11,7 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
-import { installTemporaryFile } from '../contents/installTemporaryFile'
+import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
 import { readCameraImageMetadata } from '../pictures/cameraPicture'
@@ -156,10 +156,9 @@ async function replaceUnchanged(temporaryPath: string, path: string, earlier: St
     if (!(await installTemporaryFile(temporaryPath, path))) throw new Error(CHANGED_OUTSIDE)
     return
   }
-  const current = await readStats(path)
-  const isUnchanged = current?.size === earlier.size && current.mtimeMs === earlier.mtimeMs
-  if (!isUnchanged) throw new Error(CHANGED_OUTSIDE)
-  await installTemporaryFile(temporaryPath, path, { replace: true })
+  // Without a pause in which the file could be saved once more.
+  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new Error(CHANGED_OUTSIDE)
+  renameSync(temporaryPath, path)
 }
 
 async function readStats(path: string): Promise<Stats | null> {
