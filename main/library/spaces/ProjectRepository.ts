@@ -10,6 +10,7 @@ import {
   localProjectSchema,
 } from '../../../contracts/spaces/spaceRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
+import { readContentReferences } from '../maintenance/contentReferences'
 
 /** Spaces and their canvas documents. A removed space keeps its rows until it is purged. */
 export class ProjectRepository {
@@ -62,7 +63,7 @@ export class ProjectRepository {
     return this.#database.transaction(() => {
       const hashes = this.listProjectContentHashes(projectId)
       if (this.#statements.remove.run(projectId).changes === 0) return null
-      const unused = this.#statements.listUnused.all(JSON.stringify(hashes))
+      const unused = hashes.filter((hash) => !this.#statements.isContentHeld(hash))
       this.#statements.forgetBlobs.run(JSON.stringify(unused))
       return unused
     })()
@@ -140,13 +141,7 @@ function prepareStatements(database: ProjectDatabase) {
           JOIN asset_versions version ON version.asset_id = asset.id
           WHERE asset.project_id = @projectId`)
       .pluck(),
-    listUnused: database
-      .prepare<[string], string>(`
-        SELECT value FROM json_each(?)
-        WHERE NOT EXISTS (SELECT 1 FROM project_files WHERE content_hash = value)
-          AND NOT EXISTS (SELECT 1 FROM asset_sources WHERE content_hash = value)
-          AND NOT EXISTS (SELECT 1 FROM asset_versions WHERE blob_hash = value)`)
-      .pluck(),
+    isContentHeld: readContentReferences(database).isHeld,
     forgetBlobs: database.prepare<[string]>(
       'DELETE FROM content_blobs WHERE hash IN (SELECT value FROM json_each(?))',
     ),

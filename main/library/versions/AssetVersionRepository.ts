@@ -6,10 +6,12 @@ import type {
 } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import type { HashedFile } from '../files/ScannedFile'
-import { addVersions, listAssetPage } from './listAssetPage'
+import { buildAssets } from './buildAssets'
+import { listAssetPage } from './listAssetPage'
+import { moveSourcePath } from './moveSourcePath'
 import { normalizedPath } from './normalizedPath'
 import { reconcileHashedFiles } from './reconcileHashedFiles'
-import { markMissingSources, moveSourcePath } from './reconcileMissingSources'
+import { reconcileMissingSources } from './reconcileMissingSources'
 import {
   applyVersion,
   getVersionForApply,
@@ -84,14 +86,14 @@ export class AssetVersionRepository {
   /** By source path, like every list of assets here. */
   list(projectId: string): DesktopAsset[] {
     return this.#database.transaction(() =>
-      addVersions(this.#statements, this.#statements.listAssets.all(projectId)),
+      buildAssets(this.#statements, this.#statements.listAssets.all(projectId)),
     )()
   }
 
   listByIds(projectId: string, assetIds: readonly string[]): DesktopAsset[] {
     const ids = JSON.stringify(assetIds)
     return this.#database.transaction(() =>
-      addVersions(this.#statements, this.#statements.listAssetsByIds.all({ projectId, assetIds: ids })),
+      buildAssets(this.#statements, this.#statements.listAssetsByIds.all({ projectId, assetIds: ids })),
     )()
   }
 
@@ -129,7 +131,9 @@ export class AssetVersionRepository {
     let afterPath: string | undefined = ''
     while (afterPath !== undefined) {
       const path: string = afterPath
-      afterPath = this.#database.transaction(() => markMissingSources(this.#statements, projectId, path))()
+      afterPath = this.#database.transaction(() =>
+        reconcileMissingSources(this.#statements, projectId, path),
+      )()
       yield
     }
   }

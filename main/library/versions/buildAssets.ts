@@ -3,13 +3,16 @@ import {
   type DesktopAssetVersion,
   desktopAssetSchema,
 } from '../../../contracts/assets/assetRecords'
+import type { VersionStatements } from './versionStatements'
 
 export type AssetRow = Omit<DesktopAsset, 'versions'>
 export type VersionRow = DesktopAssetVersion & { readonly assetId: string }
 
-/** Asset records in the order of the asset rows, each with its versions in the order of the version rows. */
-export function buildAssets(assets: readonly AssetRow[], versions: readonly VersionRow[]): DesktopAsset[] {
+/** Asset records in the order of the rows, each with its versions, oldest first. */
+export function buildAssets(statements: VersionStatements, assets: readonly AssetRow[]): DesktopAsset[] {
   const versionsOf = new Map<string, VersionRow[]>(assets.map((asset) => [asset.id, []]))
-  for (const version of versions) versionsOf.get(version.assetId)?.push(version)
+  for (const version of statements.listVersions.all(JSON.stringify([...versionsOf.keys()]))) {
+    versionsOf.get(version.assetId)?.push(version)
+  }
   return assets.map((asset) => desktopAssetSchema.parse({ ...asset, versions: versionsOf.get(asset.id) }))
 }

@@ -1,9 +1,5 @@
-import type {
-  DesktopAsset,
-  ProjectAssetPageRequest,
-  ProjectAssetPageResult,
-} from '../../../contracts/assets/assetRecords'
-import { type AssetRow, buildAssets } from './buildAssets'
+import type { ProjectAssetPageRequest, ProjectAssetPageResult } from '../../../contracts/assets/assetRecords'
+import { buildAssets } from './buildAssets'
 import type { VersionStatements } from './versionStatements'
 
 /** One page of a space's assets by source path, each with its versions. Run it in a transaction. */
@@ -20,15 +16,10 @@ export function listAssetPage(
   const last = page.at(-1)
   return {
     status: 'ok',
-    assets: addVersions(statements, page),
+    assets: buildAssets(statements, page),
     nextCursor:
       last && rows.length > limit
         ? { afterPath: last.sourceRelativePath, afterId: last.sourceId, revision }
         : null,
   }
-}
-
-export function addVersions(statements: VersionStatements, assets: readonly AssetRow[]): DesktopAsset[] {
-  const versions = statements.listVersions.all(JSON.stringify(assets.map((asset) => asset.id)))
-  return buildAssets(assets, versions)
 }
