@@ -79,6 +79,7 @@ function OpenSpace(host: FileManagerViewProps) {
         ref={viewport}
         id="file-manager-viewport"
         className="file-manager-viewport"
+        aria-busy={host.loading || host.scanning}
         onPointerDownCapture={startMarquee}
         onPointerMove={({ nativeEvent }) => rememberPointer(nativeEvent)}
         onPointerLeave={forgetPointer}

@@ -27,7 +27,12 @@ const ROWS_AHEAD = 12
 export function FileManagerDataGrid({ entries, gap, onOpen }: FileManagerDataGridProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const size = useInnerSize(scroller)
-  const mode = useDeferredValue(useStore(fileManagerStore, ({ preference }) => preference.layoutMode))
+  const mode = useDeferredValue(
+    // Columns of different heights, which a space may remember, cannot be drawn in rows.
+    useStore(fileManagerStore, ({ preference }) =>
+      preference.layoutMode === 'square' ? 'square' : 'equal-height',
+    ),
+  )
   const layoutSize = useDeferredValue(useStore(fileManagerStore, ({ preference }) => preference.layoutSize))
   const { ratios, reportRatio } = useMeasuredRatios()
 

@@ -20,7 +20,7 @@ export function placeGalleryRows(
 }
 
 /** The last row that begins at or above a place; 0 for a place above them all. */
-export function getRowIndexAtOffset(rows: readonly GalleryRow[], offset: number): number {
+export function getRowIndexAtOffset(rows: readonly { readonly top: number }[], offset: number): number {
   let low = 0
   let high = rows.length - 1
   while (low < high) {

@@ -66,7 +66,7 @@ export const FileManagerCard = memo(function FileManagerCard({
       className={joinClasses(
         'file-card',
         isSelected && 'file-card-selected',
-        (isPointedAt || isFocused) && 'file-card-raised',
+        isPointedAt && 'file-card-raised',
         isFocused && 'file-card-focused',
       )}
       style={{ left, top, width, height }}

@@ -38,12 +38,14 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
   useAppLanguage()
   const isVideo = isVideoFile(`.${getCanvasAssetExtension(element)}`)
   const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight)
+  const hasStandIn = isStandIn(primary)
   return (
     <span
       className={joinClasses(
         'file-manager-thumbnail',
-        layoutMode === 'square' && 'is-cover',
-        isStandIn(primary) && 'is-stand-in',
+        // The sign in the middle of a stand-in stays large in a narrow frame.
+        (layoutMode === 'square' || hasStandIn) && 'is-cover',
+        hasStandIn && 'is-stand-in',
       )}
     >
       {isVideo ? <VideoFrame {...props} /> : <Picture key={primary} {...props} primary={primary} />}

@@ -45,10 +45,12 @@ export function Scrollbar() {
     const resizes = new ResizeObserver(follow)
     resizes.observe(bar)
     const listening = new AbortController()
-    window.addEventListener('pointermove', ({ pointerType }) => pointerType !== 'touch' && reveal(), {
-      passive: true,
-      signal: listening.signal,
-    })
+    const revealOverFiles = ({ pointerType, target }: globalThis.PointerEvent) => {
+      const isOverFiles =
+        target instanceof Element && target.closest('#file-manager-viewport, .file-scrollbar')
+      if (isOverFiles && pointerType !== 'touch') reveal()
+    }
+    window.addEventListener('pointermove', revealOverFiles, { passive: true, signal: listening.signal })
     const unsubscribe = scrollSource.subscribe(follow)
     draw()
     return () => {

@@ -78,8 +78,8 @@ interface WheelScrollOptions {
 }
 
 /**
- * Lets the wheel drive a scroller whose position the page sets itself. Zooming, sideways turns and areas that scroll
- * on their own stay with the browser. Whatever else moves or touches the files ends the glide.
+ * Lets the wheel drive a scroller whose position the page sets itself. Zooming and sideways turns stay with the
+ * browser. Whatever else moves or touches the files ends the glide.
  */
 export function attachFileManagerWheelScroll(
   root: HTMLElement,
@@ -99,7 +99,8 @@ export function attachFileManagerWheelScroll(
     'wheel',
     (event) => {
       const isVertical = event.deltaY !== 0 && Math.abs(event.deltaY) >= Math.abs(event.deltaX)
-      if (event.defaultPrevented || event.ctrlKey || event.shiftKey || !isVertical) return motion.cancel()
+      // An event that cannot be cancelled scrolls by itself.
+      if (!event.cancelable || event.ctrlKey || event.shiftKey || !isVertical) return motion.cancel()
       event.preventDefault()
       motion.add(event.deltaY * readUnit(event, root, options.getMetrics()))
     },

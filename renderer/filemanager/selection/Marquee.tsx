@@ -1,6 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { useStore } from '../../shell/store/createStore'
 import { type Box, fileManagerStore, type Point } from '../fileManagerStore'
+import { scrollSource } from '../scrolling/scrollSource'
 import { clearFileFocus } from './keyboardFocus'
 import './Marquee.css'
 import { rectanglesIntersect } from './nextItem'
@@ -30,12 +31,16 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
   const clicks = new AbortController()
   let isDrawing = false
 
-  const select = (event: PointerEvent) => {
-    event.preventDefault()
-    const box = spanBox(start, { x: event.clientX, y: event.clientY })
+  let box = spanBox(start, start)
+  const select = () => {
     const chosen = findItemsInBox(viewport, box)
     selectElements(chosen)
     fileManagerStore.setState({ selectionMarquee: box, ...(chosen.size > 0 && { selectionMode: true }) })
+  }
+  const draw = (event: PointerEvent) => {
+    event.preventDefault()
+    box = spanBox(start, { x: event.clientX, y: event.clientY })
+    select()
   }
   const move = (event: PointerEvent) => {
     if (event.pointerId !== press.pointerId) return
@@ -44,15 +49,18 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
       isDrawing = true
       viewport.addEventListener('click', swallow, { capture: true, once: true, signal: clicks.signal })
     }
-    select(event)
+    draw(event)
   }
+  // The wheel brings other files beneath the box.
+  const unsubscribe = scrollSource.subscribe(() => isDrawing && select())
   const end = () => {
+    unsubscribe()
     drawing.abort()
     fileManagerStore.setState({ selectionMarquee: null })
   }
   const release = (event: PointerEvent) => {
     if (event.pointerId !== press.pointerId) return
-    if (isDrawing) select(event)
+    if (isDrawing) draw(event)
     end()
     setTimeout(() => clicks.abort(), CLICK_DELAY)
   }

@@ -1,4 +1,3 @@
-import { ScrollArea } from 'radix-ui'
 import { useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
@@ -122,30 +121,25 @@ export function CanvasStructurePanel({
           </button>
         )}
       </div>
-      <ScrollArea.Root className="structure-scroll" type="scroll">
-        <ScrollArea.Viewport ref={viewport} className="structure-viewport" tabIndex={-1}>
-          {spaces.length === 0 ? (
-            renderTree()
-          ) : (
-            <SpaceList
-              spaces={spaces}
-              activeSpaceId={activeSpaceId}
-              openingSpaceId={openingSpaceId}
-              isInFolder={activeFolderPath !== null}
-              query={query}
-              onOpenSpace={onOpenSpace}
-              onOpenRoot={onOpenRoot}
-              onRevealSpace={onRevealSpace}
-              onRemoveSpace={onRemoveSpace}
-            >
-              {renderTree()}
-            </SpaceList>
-          )}
-        </ScrollArea.Viewport>
-        <ScrollArea.Scrollbar className="structure-scrollbar" orientation="vertical">
-          <ScrollArea.Thumb />
-        </ScrollArea.Scrollbar>
-      </ScrollArea.Root>
+      <div ref={viewport} className="structure-viewport">
+        {spaces.length === 0 ? (
+          renderTree()
+        ) : (
+          <SpaceList
+            spaces={spaces}
+            activeSpaceId={activeSpaceId}
+            openingSpaceId={openingSpaceId}
+            isInFolder={activeFolderPath !== null}
+            query={query}
+            onOpenSpace={onOpenSpace}
+            onOpenRoot={onOpenRoot}
+            onRevealSpace={onRevealSpace}
+            onRemoveSpace={onRemoveSpace}
+          >
+            {renderTree()}
+          </SpaceList>
+        )}
+      </div>
     </section>
   )
 }

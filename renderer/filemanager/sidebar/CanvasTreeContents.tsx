@@ -1,14 +1,11 @@
 import { memo, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import {
-  buildVirtualRangeIndex,
-  queryVirtualRangeIndex,
-  type VirtualRange,
-} from '../../canvascore/layout/virtualRangeIndex'
+import type { VirtualRange } from '../../canvascore/layout/virtualRangeIndex'
 import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
+import { getRowIndexAtOffset } from '../collections/galleryRows'
 import './CanvasTreeContents.css'
-import { assetRowKey, flattenCanvasTreeRows } from './flattenTree'
+import { assetRowKey, type CanvasTreeRow, flattenCanvasTreeRows } from './flattenTree'
 import { type FolderTreeNode, getDefaultExpandedFolderKeys } from './folderTree'
 import { AssetRow, FolderRow, GroupRow, type TreeActions } from './TreeRows'
 
@@ -56,19 +53,12 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
     () => flattenCanvasTreeRows(root, looseAssets, expandedFolderKeys, searching),
     [root, looseAssets, expandedFolderKeys, searching],
   )
-  const index = useMemo(
-    () =>
-      buildVirtualRangeIndex(rows, 'rows', ({ key, top, height }) => ({
-        id: key,
-        left: 0,
-        top,
-        bottom: top + height,
-      })),
-    [rows],
+  const selectedRow = useMemo(
+    () => (selectedId ? rows.find(({ key }) => key === assetRowKey(selectedId)) : undefined),
+    [rows, selectedId],
   )
   const block = useRef<HTMLDivElement>(null)
-  const { start, end } = useVisibleRange(viewport, block, height)
-  const drawnRows = queryVirtualRangeIndex(index, start, end, selectedId && assetRowKey(selectedId))
+  const drawnRows = findDrawnRows(rows, useVisibleRange(viewport, block, height), selectedRow)
 
   const isEmpty = rows.length === 0 && groups.length === 0
   const rowState = (elementId: string) => ({
@@ -118,21 +108,32 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
   )
 })
 
-/** The first folders that a tree has decide what is open at first; afterwards only the user does. */
+/** Two levels are open, but for the folders that the user has folded or unfolded. */
 function useExpandedFolders(root: FolderTreeNode) {
-  const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null)
-  const first = useMemo(() => getDefaultExpandedFolderKeys(root), [root])
-  const expandedFolderKeys = chosen ?? first
-  if (!chosen && first.size > 0) setChosen(first)
-
-  const toggleFolder = useCallback((path: string) => {
-    setChosen((keys) => {
-      const changed = new Set(keys)
-      if (!changed.delete(path)) changed.add(path)
-      return changed
-    })
-  }, [])
+  const [toggledKeys, setToggledKeys] = useState<ReadonlySet<string>>(new Set())
+  const expandedFolderKeys = useMemo(
+    () => [...toggledKeys].reduce(toggleKey, getDefaultExpandedFolderKeys(root)),
+    [root, toggledKeys],
+  )
+  const toggleFolder = useCallback((path: string) => setToggledKeys((keys) => toggleKey(keys, path)), [])
   return [expandedFolderKeys, toggleFolder] as const
+}
+
+function toggleKey(keys: ReadonlySet<string>, key: string): ReadonlySet<string> {
+  const changed = new Set(keys)
+  if (!changed.delete(key)) changed.add(key)
+  return changed
+}
+
+/** The rows of the range. The selected one stays on the page wherever it lies, and with it the focus. */
+function findDrawnRows(
+  rows: readonly CanvasTreeRow[],
+  { start, end }: VirtualRange,
+  selectedRow: CanvasTreeRow | undefined,
+): readonly CanvasTreeRow[] {
+  const drawn = rows.slice(getRowIndexAtOffset(rows, start), getRowIndexAtOffset(rows, end) + 1)
+  if (!selectedRow || drawn.includes(selectedRow)) return drawn
+  return selectedRow.top < start ? [selectedRow, ...drawn] : [...drawn, selectedRow]
 }
 
 function useVisibleRange(
