@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getFileManagerScrollbarMetrics } from './scrollbarMetrics'
-import { getFileManagerVisibleRange, measureScrollVelocity } from './visibleRange'
+import { getFileManagerVisibleRange, recordScrollVelocity } from './visibleRange'
 import { createFileManagerWheelMotion } from './wheelMotion'
 
 function makeWheel({ reducedMotion = false } = {}) {
@@ -80,9 +80,9 @@ test.each([
 })
 
 test('the speed follows a steady scroll, and a pixel back does not turn it round', () => {
-  let speed = measureScrollVelocity(0, 0)
+  let speed = recordScrollVelocity(0, 0)
   expect(speed.velocity).toBe(0)
-  for (let time = 10; time <= 100; time += 10) speed = measureScrollVelocity(2 * time, time, speed)
+  for (let time = 10; time <= 100; time += 10) speed = recordScrollVelocity(2 * time, time, speed)
   expect(speed.velocity).toBeCloseTo(2, 2)
-  expect(measureScrollVelocity(199, 110, speed).direction).toBe(1)
+  expect(recordScrollVelocity(199, 110, speed).direction).toBe(1)
 })

@@ -15,7 +15,7 @@ const RANGE_STEP = 240
 const TRAVEL_AHEAD = 120
 
 /** Evens out the speed between two looks at a scroller. */
-export function measureScrollVelocity(top: number, time: number, last?: ScrollVelocity): ScrollVelocity {
+export function recordScrollVelocity(top: number, time: number, last?: ScrollVelocity): ScrollVelocity {
   if (!last) return { velocity: 0, direction: 0, lastTop: top, lastTime: time }
   const way = top - last.lastTop
   const velocity = 0.3 * last.velocity + (0.7 * way) / Math.max(1, time - last.lastTime)

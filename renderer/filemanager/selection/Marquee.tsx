@@ -47,6 +47,7 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
     if (!isDrawing) {
       if (Math.hypot(event.clientX - start.x, event.clientY - start.y) < START_DISTANCE) return
       isDrawing = true
+      viewport.dataset.drawing = ''
       viewport.addEventListener('click', swallow, { capture: true, once: true, signal: clicks.signal })
     }
     draw(event)
@@ -56,6 +57,7 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
   const end = () => {
     unsubscribe()
     drawing.abort()
+    delete viewport.dataset.drawing
     fileManagerStore.setState({ selectionMarquee: null })
   }
   const release = (event: PointerEvent) => {
