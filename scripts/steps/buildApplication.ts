@@ -14,8 +14,12 @@ import { build as bundle, type InputOptions, type OutputOptions } from 'rolldown
 import { build as buildPages } from 'vite'
 import { projectFolder } from './runCommand'
 
-/** Drawing pictures keeps a thread for each core busy; without further ones, files would have to wait for them. */
-export const applicationEnvironment = { UV_THREADPOOL_SIZE: String(availableParallelism() + 8) }
+export const applicationEnvironment = {
+  /** Drawing pictures keeps a thread for each core busy; without further ones, files would have to wait for them. */
+  UV_THREADPOOL_SIZE: String(availableParallelism() + 8),
+  /** On Linux each of these threads would else keep the memory of the largest picture that it ever drew. */
+  MALLOC_ARENA_MAX: '2',
+}
 
 interface BuildPart {
   /** Folders and files whose change makes this part outdated. */

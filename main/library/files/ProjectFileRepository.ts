@@ -77,6 +77,11 @@ export class ProjectFileRepository {
     return this.listByRelativePaths(projectId, [relativePath])[0] ?? null
   }
 
+  /** Null for an unknown file and for one that has not been hashed. */
+  getContentHash(projectId: string, relativePath: string): string | null {
+    return this.#statements.findContentHash.get({ projectId, relativePath }) ?? null
+  }
+
   /** By path. */
   listByRelativePaths(projectId: string, relativePaths: readonly string[]): ProjectFile[] {
     const paths = JSON.stringify(relativePaths)
@@ -119,7 +124,7 @@ export class ProjectFileRepository {
 
   /**
    * Removes the files that a completed scan has not listed. What lies at or below `unreadPaths` stays: folders and
-   * files that are there but could not be read. Iterate it: each step is a short write of its own, so that windows
+   * files that could not be read. Iterate it: each step is a short write of its own, so that windows
    * stay responsive when a large folder is gone.
    */
   *finishScan(
@@ -180,6 +185,10 @@ function prepareStatements(database: ProjectDatabase) {
     listByPaths: database.prepare<[{ projectId: string; paths: string }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND relative_path IN (SELECT value FROM json_each(@paths))
       ORDER BY relative_path`),
+    findContentHash: database
+      .prepare<[{ projectId: string; relativePath: string }], string | null>(`
+        SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
+      .pluck(),
     listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt, content_hash AS contentHash,
         width, height, (

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { convertCameraPicture } from './convertCameraPicture'
@@ -13,6 +14,8 @@ export interface ThumbnailSize {
 
 /** Pictures decoded whole that are larger than this wait for each other. */
 const LARGE_PICTURE_PIXELS = 50_000_000
+/** So do larger drawings: even to tell its size, one needs a hundred times the memory of its file. */
+const LARGE_DRAWING_BYTES = 1_000_000
 /** Pictures read line by line need little memory, however many pixels they claim, but they take time. */
 const MAX_SECONDS = 60
 
@@ -46,7 +49,9 @@ export async function drawPicture(
   webpPath: string,
   { size, quality }: ThumbnailSize,
 ): Promise<ImageDimensions> {
-  const metadata = await openPicture(input).metadata()
+  const isLarge = await isLargeDrawing(input)
+  const read = () => openPicture(input).metadata()
+  const metadata = await (isLarge ? waitForLargePictures(read) : read())
   const shown = imageDimensions(metadata)
   const wholePixels = countWholePixels(metadata)
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
@@ -59,10 +64,18 @@ export async function drawPicture(
       .toFile(webpPath)
     return shown
   }
-  if (wholePixels <= LARGE_PICTURE_PIXELS) return draw()
-  const turn = largePicture.then(draw, draw)
+  return isLarge || wholePixels > LARGE_PICTURE_PIXELS ? waitForLargePictures(draw) : draw()
+}
+
+function waitForLargePictures<Result>(work: () => Promise<Result>): Promise<Result> {
+  const turn = largePicture.then(work, work)
   largePicture = turn
   return turn
+}
+
+async function isLargeDrawing(input: string | Buffer): Promise<boolean> {
+  if (typeof input !== 'string') return input.length > LARGE_DRAWING_BYTES && input[0] === '<'.charCodeAt(0)
+  return pathExtension(input) === '.svg' && (await stat(input)).size > LARGE_DRAWING_BYTES
 }
 
 /** Pixels that are in memory together. Most pictures are read line by line and need next to none. */

@@ -17,6 +17,8 @@ import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibr
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { pathExists } from '../contents/installTemporaryFile'
 import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
+import type { ScanWorkerMessage } from './scanMessages'
+import { scanProject } from './scanProject'
 
 let library: ServedLibrary
 let project: LocalProject
@@ -169,6 +171,19 @@ test('files that are gone leave the index, but not with a folder that cannot be 
   const failed = await scan()
   expect(failed).toMatchObject({ status: 'failed', error: '无法读取这个目录，请检查权限或位置' })
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
+})
+
+test('a disk that is unplugged while it is listed keeps its place in the index', async () => {
+  // The first batch is full before the folder below is opened.
+  for (let number = 0; number < 64; number++) write(`${number}.txt`)
+  write('below/a.txt')
+  const folders = { rootPath: project.sourceDirectory, thumbnailCacheRoot: '', contentStoreRoot: '' }
+  const messages: ScanWorkerMessage[] = []
+  await scanProject({ ...folders, knownFiles: new Map() }, (message) => {
+    messages.push(message)
+    if (message.type === 'batch') rmSync(project.sourceDirectory, { recursive: true, force: true })
+  })
+  expect(messages.at(-1)).toMatchObject({ type: 'complete', unreadPaths: ['below'] })
 })
 
 test('requests during a job lead to one further job, for the last page that asked', async () => {

@@ -43,7 +43,7 @@ export type ScanWorkerMessage =
   | ({
       readonly type: 'complete'
       readonly thumbnailProcessedCount: number
-      /** Folders and files that are there but could not be read: what the index knows of them stays. */
+      /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
     } & ListingCounts)
   | { readonly type: 'error'; readonly error: string }

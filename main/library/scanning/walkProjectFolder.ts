@@ -14,6 +14,7 @@ export interface FileCounts {
 }
 
 export interface Listing extends ListingCounts {
+  /** Also of what was there a moment ago: its whole disk may have been unplugged since. */
   readonly unreadPaths: readonly string[]
 }
 
@@ -44,13 +45,9 @@ export function scanDirectory(
   const unreadPaths: string[] = []
   let processedCount = 0
   let ignoredCount = 0
-  let failedCount = 0
   let files: ScannedFile[] = []
 
-  const fail = (relativePath: string, error: unknown) => {
-    failedCount += 1
-    if (isUnreadable(error)) unreadPaths.push(relativePath)
-  }
+  const count = () => ({ processedCount, ignoredCount, failedCount: unreadPaths.length })
   walkFolders(rootPath, {
     onEntry(entry, relativePath) {
       if (entry.isFile()) processedCount += 1
@@ -61,18 +58,18 @@ export function scanDirectory(
       } else if (entry.isFile()) {
         try {
           files.push(readScannedFile(rootPath, relativePath, entry.name))
-        } catch (error) {
-          fail(relativePath, error)
+        } catch {
+          unreadPaths.push(relativePath)
         }
       }
       if (files.length < LISTING_BATCH_SIZE) return
-      handOut(files, { processedCount, ignoredCount, failedCount })
+      handOut(files, count())
       files = []
     },
-    onUnreadFolder: fail,
+    onUnreadFolder: (relativePath) => unreadPaths.push(relativePath),
   })
-  handOut(files, { processedCount, ignoredCount, failedCount })
-  return { processedCount, ignoredCount, failedCount, unreadPaths }
+  handOut(files, count())
+  return { ...count(), unreadPaths }
 }
 
 export function readScannedFile(rootPath: string, relativePath: string, name: string): ScannedFile {
@@ -92,7 +89,7 @@ export function readScannedFile(rootPath: string, relativePath: string, name: st
 
 interface FolderVisitor {
   onEntry(entry: Dirent, relativePath: string): void
-  onUnreadFolder?(relativePath: string, error: unknown): void
+  onUnreadFolder?(relativePath: string): void
 }
 
 /**
@@ -102,8 +99,11 @@ interface FolderVisitor {
 function walkFolders(rootPath: string, visitor: FolderVisitor): void {
   const folders = ['']
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    const directory = openFolder(join(rootPath, folder), (error) => visitor.onUnreadFolder?.(folder, error))
-    if (!directory) continue
+    const directory = openFolder(join(rootPath, folder))
+    if (!directory) {
+      visitor.onUnreadFolder?.(folder)
+      continue
+    }
     try {
       for (let entry = directory.readSync(); entry; entry = directory.readSync()) {
         const relativePath = folder ? `${folder}/${entry.name}` : entry.name
@@ -116,11 +116,10 @@ function walkFolders(rootPath: string, visitor: FolderVisitor): void {
   }
 }
 
-function openFolder(path: string, onError: (error: unknown) => void) {
+function openFolder(path: string) {
   try {
     return opendirSync(path, { bufferSize: 1024 })
-  } catch (error) {
-    onError(error)
+  } catch {
     return null
   }
 }
@@ -135,9 +134,4 @@ function isSupportedFile(name: string): boolean {
 
 function isHiddenEntry(name: string): boolean {
   return name.startsWith('.')
-}
-
-/** The system refused it, so it may still be there: not what is gone or has become something else. */
-function isUnreadable(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code !== 'ENOENT'
 }
