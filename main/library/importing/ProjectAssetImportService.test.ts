@@ -22,6 +22,7 @@ import {
   inspectProjectAssetImportRequestSchema,
 } from '../../../contracts/assets/importRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
+import { makeDng } from '../../../tests/samples/cameraPictures'
 import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibrary'
 import { fileTimeText } from '../files/ScannedFile'
 
@@ -65,6 +66,7 @@ test('each file gets a safe place and the extension that its content deserves', 
   const [png, jpeg, tiff] = await Promise.all([draw('png'), draw('jpeg'), draw('tiff')])
   const cases: [requested: string, content: Uint8Array | string, written: string][] = [
     ['photo.jpg', png, 'photo.png'],
+    ['camera.DNG', makeDng(600, 400), 'camera.dng'],
     ['scan.jpeg', jpeg, 'scan.jpg'],
     ['a.tif', tiff, 'a.tif'],
     ['raw.dng', tiff, 'raw.dng'],
@@ -89,6 +91,8 @@ test('each file gets a safe place and the extension that its content deserves', 
   for (const { relativePath } of result.files) expect(existsSync(inSpace(relativePath))).toBe(true)
   expect(result.assets).toHaveLength(cases.length)
   expect(result.files[0]).toMatchObject({ width: 40, height: 20 })
+  // Not the size of the stamp that comes first in it.
+  expect(result.files[1]).toMatchObject({ width: 600, height: 400 })
   // The next scan finds nothing that it didn't know.
   await library.scan(project)
   expect(library.files.list(project.id).toSorted(byId)).toEqual(result.files.toSorted(byId))

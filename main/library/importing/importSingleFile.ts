@@ -20,18 +20,15 @@ import {
 import { availablePath, installTemporaryFile } from '../contents/installTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
-import { readCameraImageMetadata } from '../pictures/cameraPicture'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
-import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
 import { ensureContentBlobAndThumbnailFromSource } from '../pictures/indexImageSource'
-import type { ImageMetadata } from '../pictures/openPicture'
 import { readPsdDimensions } from '../pictures/photoshopPicture'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { ensureTargetFolder, importTargetPath, resolveInside } from './importTarget'
+import { readDimensions } from './readDimensions'
 import {
   detectSupportedExtension,
   type ImportSource,
-  isSupportedFormat,
   readPicture,
   requestedPath,
   resolveImportSource,
@@ -56,10 +53,8 @@ export type ImportedFile = ScannedFile & HashedFile
 
 interface ReadImport {
   readonly source: ImportSource
+  /** What its content deserves, not what its name says. */
   readonly extension: string
-  readonly picture: ImageMetadata | null
-  /** Known beforehand only of Photoshop documents. */
-  readonly dimensions: ImageDimensions | null
 }
 
 /** Copies an incoming file into the space under a free name. */
@@ -68,20 +63,16 @@ export async function importNewFile(
   space: ImportSpace,
   file: ImportAssetFile,
 ): Promise<ImportedFile> {
-  return withImport(stores, space, file, async ({ source, extension, picture, dimensions }) => {
+  return withImport(stores, space, file, async ({ source, extension }) => {
     const target = importTargetPath(file, extension)
     const { path, relativePath, contentHash, stats } = await placeFile(space.rootPath, target, source)
     const modifiedAt = fileTimeText(stats.mtimeMs)
-    const isCamera = isProjectCameraImageExtension(extension)
     if (isProjectRasterExtension(extension)) {
       await ensureProjectThumbnail(path, stores.thumbnailCacheRoot, contentHash, 'gallery', {
         sourceRelativePath: relativePath,
-      }).catch(ignoreIf(isCamera))
+      }).catch(ignoreIf(isProjectCameraImageExtension(extension)))
     }
-    const shown =
-      isCamera && !isSupportedFormat(picture)
-        ? await readCameraImageMetadata(path, relativePath).catch(() => null)
-        : picture
+    const dimensions = await readDimensions(path, relativePath).catch(() => null)
     return {
       relativePath,
       name: basename(relativePath),
@@ -90,7 +81,7 @@ export async function importNewFile(
       createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
       modifiedAt,
       contentHash,
-      ...(dimensions ?? (shown && imageDimensions(shown))),
+      ...dimensions,
     }
   })
 }
@@ -142,27 +133,25 @@ async function withImport<Result>(
 ): Promise<Result> {
   const source = await resolveImportSource(file, join(contentStoreBaseRoot, projectId, 'uploads'))
   try {
-    return await importIt({ source, ...(await readSource(file, source)) })
+    return await importIt({ source, extension: await readExtension(file, source) })
   } finally {
     await source.cleanUp()
   }
 }
 
-async function readSource(
-  file: ImportAssetFile,
-  { path }: ImportSource,
-): Promise<Omit<ReadImport, 'source'>> {
+/** Fails for what a space does not hold, and for a picture that can't be read. */
+async function readExtension(file: ImportAssetFile, { path }: ImportSource): Promise<string> {
   const requested = pathExtension(requestedPath(file))
   const isPsd = isProjectPsdExtension(requested)
-  const dimensions = isPsd ? await readPsdDimensions(path).catch(() => null) : null
   const picture = isPsd ? null : await readPicture(file, path)
+  const isReadable = isPsd ? await readPsdDimensions(path).catch(() => null) : picture
   const mustBeReadable = isProjectRasterExtension(requested) && !isProjectCameraImageExtension(requested)
-  if (mustBeReadable && !dimensions && !picture) {
+  if (mustBeReadable && !isReadable) {
     throw new Error(translate('zh-CN', '{0} 已损坏或无法读取', [file.name]))
   }
   const extension = detectSupportedExtension(file, picture)
   if (!extension) throw new Error(translate('zh-CN', '{0} 不是支持的文件', [file.name]))
-  return { extension, picture, dimensions }
+  return extension
 }
 
 /** Under the first free name. One that is taken while the file is being copied is passed over too. */

@@ -3,26 +3,17 @@ import { lstatSync, renameSync, type Stats } from 'node:fs'
 import { access, chmod, constants, lstat, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
-import {
-  isProjectCameraImageExtension,
-  isProjectPsdExtension,
-  isProjectRasterExtension,
-  pathExtension,
-} from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
-import { readCameraImageMetadata } from '../pictures/cameraPicture'
-import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
-import { type ImageMetadata, readImageMetadata } from '../pictures/openPicture'
-import { readPsdDimensions } from '../pictures/photoshopPicture'
 import type { VersionToApply } from '../versions/AssetVersionRepository'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
 import type { ImportSpace, ImportStores } from './importSingleFile'
 import { ensureTargetFolder, resolveInside } from './importTarget'
-import { isSupportedFormat } from './readImportFile'
+import { readDimensions } from './readDimensions'
 
 const CHANGED_OUTSIDE = '源文件已在外部修改，请先同步目录再保存'
 
@@ -105,25 +96,6 @@ async function findContent(
     throw new Error(lostMessage)
   })
   return path
-}
-
-/** The kind of the source file decides what its content must be; null for what is no picture. */
-async function readDimensions(
-  contentPath: string,
-  sourceRelativePath: string,
-): Promise<ImageDimensions | null> {
-  if (!isProjectRasterExtension(sourceRelativePath)) return null
-  if (isProjectPsdExtension(sourceRelativePath)) return readPsdDimensions(contentPath)
-  return imageDimensions(await readSupportedPicture(contentPath, sourceRelativePath))
-}
-
-async function readSupportedPicture(contentPath: string, sourceRelativePath: string): Promise<ImageMetadata> {
-  const picture = await readImageMetadata(contentPath).catch(() => null)
-  if (picture && isSupportedFormat(picture)) return picture
-  if (isProjectCameraImageExtension(sourceRelativePath)) {
-    return readCameraImageMetadata(contentPath, sourceRelativePath)
-  }
-  throw new Error('Not a supported picture')
 }
 
 /**
