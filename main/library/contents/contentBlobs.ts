@@ -102,7 +102,22 @@ export async function installBlob(
     // Where readers keep a file open it can't be replaced.
     if (!(await refreshBlob(blobPath))) throw error
   }
+  await keepName(blobPath)
   return blobPath
+}
+
+/**
+ * The source may lie on another disk, and be overwritten there before this one has written down the new name: a
+ * power cut would then cost both. Windows has no such call.
+ */
+async function keepName(path: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const folder = await open(dirname(path))
+  try {
+    await folder.sync()
+  } finally {
+    await folder.close()
+  }
 }
 
 /**
