@@ -49,7 +49,7 @@ type ListFolder = (folder: string) => Dirent[] | Promise<Dirent[]>
  * reads at once and pauses often; what is done with a file should be as quick. The users' own folders can lie on
  * a slow or dead network drive: for them comes a `list` that waits.
  */
-export async function* walkFiles(root: string, list: ListFolder = listFolder): AsyncGenerator<string> {
+async function* walkFiles(root: string, list: ListFolder = listFolder): AsyncGenerator<string> {
   const folders = [root]
   let sliceEnd = performance.now() + SLICE_MS
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {

@@ -1,6 +1,7 @@
 import {
   chmodSync,
   mkdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -113,6 +114,18 @@ test('pictures get their upright size and a thumbnail; a broken one fails alone'
   rmSync(thumbnailPath)
   await scan()
   expect(await pathExists(thumbnailPath)).toBe(true)
+})
+
+test('a picture that was damaged can be replaced by an earlier version', async () => {
+  const blue = await drawPicture(6, 3, 'blue').png().toBuffer()
+  for (const content of [await drawPicture(6, 3, 'red').png().toBuffer(), blue, 'cut short']) {
+    write('a.png', content)
+    await scan()
+  }
+  const { id, versions } = library.assetAt(project, 'a.png')
+  expect(versions.map(({ state }) => state)).toEqual(['confirmed', 'rejected', 'pending'])
+  await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  expect(readFileSync(inSpace('a.png'))).toEqual(blue)
 })
 
 test('an unchanged file is not read again; changed content is stored and waits for the user', async () => {

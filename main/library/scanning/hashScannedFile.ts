@@ -16,7 +16,7 @@ import { readScannedFile } from './walkProjectFolder'
 export type ScanFolders = Pick<ScanWorkerData, 'rootPath' | 'thumbnailCacheRoot' | 'contentStoreRoot'>
 
 export interface HashResult {
-  /** A failed camera picture still has its hash. */
+  /** A failed picture still has its hash when it comes from a camera or has earlier versions. */
   readonly file?: HashedFile
   readonly isFailed: boolean
 }
@@ -76,7 +76,9 @@ async function hashChangedFile(
       : { contentHash: await hashProjectFile(path) }
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch {
-    if (!isProjectCameraImageExtension(file.extension)) return { isFailed: true }
+    // A picture with earlier versions counts even when it is damaged: they can only replace what the index knows.
+    const isRecorded = isProjectCameraImageExtension(file.extension) || known?.assetContentHash
+    if (!isRecorded) return { isFailed: true }
   }
   try {
     const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await hashProjectFile(path))
