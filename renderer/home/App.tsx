@@ -41,8 +41,9 @@ export function App() {
   }, [projectsLoaded])
   return (
     <>
-      {activeProject ? <OpenSpace key={activeProject.id} project={activeProject} /> : <HomeScreen />}
+      {/* First, so that what follows can keep clear of them. */}
       <Messages />
+      {activeProject ? <OpenSpace key={activeProject.id} project={activeProject} /> : <HomeScreen />}
       <UpdateDialog />
       <DeleteProjectDialog />
     </>

@@ -1,21 +1,24 @@
 import { desktopApi } from '../shell/desktopApi'
 import { appStore } from './appStore'
-import { requestProjectInitialFiles } from './data/spaceSnapshots'
+import { readProjectPreviews } from './homescreen/previewFiles'
 import { showError, showMessage } from './messages/showMessage'
 
 /** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
 export async function loadAtStart(): Promise<void> {
   try {
     const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
-    // The space used last is the one that is likely to be opened.
-    if (projects[0]) requestProjectInitialFiles(projects[0].id).catch(() => {})
-    const counts = await Promise.all(projects.map(({ id }) => readFileCount(id)))
+    const projectIds = projects.map(({ id }) => id)
+    // With their pictures known, the cards have their shapes from the first moment.
+    const [counts] = await Promise.all([
+      Promise.all(projectIds.map(readFileCount)),
+      readProjectPreviews(projectIds),
+    ])
     if (status.platform === 'darwin') await clearNativeControls()
     appStore.setState({
       status,
       projects,
       projectsLoaded: true,
-      fileCounts: new Map(projects.map(({ id }, index) => [id, counts[index] ?? 0])),
+      fileCounts: new Map(projectIds.map((id, index) => [id, counts[index] ?? 0])),
     })
     if (status.recoveredFromUnexpectedExit) showMessage('检测到上次异常退出，空间数据已自动恢复')
   } catch {

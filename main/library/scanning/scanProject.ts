@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import type { ScanWorkerData, ScanWorkerMessage } from './scanMessages'
-import { countDirectoryFiles, scanDirectory } from './walkProjectFolder'
+import { countDirectoryFiles, LISTING_BATCH_SIZE, scanDirectory } from './walkProjectFolder'
 
 const CHUNK_SIZE = 4
 const HASHED_FILES_PER_MESSAGE = 16
@@ -23,23 +23,26 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
     )
     emit({ type: 'count', ...counts })
 
-    const batches: (readonly ScannedFile[])[] = []
+    const listed: ScannedFile[] = []
     const { unreadPaths, ...listing } = scanDirectory(data.rootPath, (files, listingCounts) => {
-      batches.push(files)
+      listed.push(...files)
       emit({ type: 'batch', files, ...listingCounts })
     })
-    const listedCount = batches.reduce((sum, files) => sum + files.length, 0)
-    if (listing.failedCount > 0 && listedCount === 0 && listing.ignoredCount === 0) {
+    if (listing.failedCount > 0 && listed.length === 0 && listing.ignoredCount === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new Error('无法读取这个目录，请检查权限或位置')
     }
     emit({ type: 'indexComplete', ...listing })
 
-    const hashFailures = await hashBatches(data, batches, listing.failedCount, emit)
+    // The newest stand first in the gallery: what arrives later must not push aside what is there already.
+    listed.sort(
+      (one, other) => Number(one.modifiedAt < other.modifiedAt) - Number(one.modifiedAt > other.modifiedAt),
+    )
+    const hashFailures = await hashFiles(data, listed, listing.failedCount, emit)
     emit({
       type: 'complete',
       ...listing,
-      thumbnailProcessedCount: listedCount,
+      thumbnailProcessedCount: listed.length,
       failedCount: listing.failedCount + hashFailures,
       unreadPaths,
     })
@@ -48,15 +51,15 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
   }
 }
 
-/** Reports in the order of the listing, whichever file is done first; answers the number of failures. */
-async function hashBatches(
+/** Reports in the order of the files, whichever is done first; answers the number of failures. */
+async function hashFiles(
   data: ScanWorkerData,
-  batches: readonly (readonly ScannedFile[])[],
+  files: readonly ScannedFile[],
   listingFailures: number,
   emit: Emit,
 ): Promise<number> {
   const knownFiles = await data.knownFiles
-  const takeResult = startAhead(batches.flat(), (file) =>
+  const takeResult = startAhead(files, (file) =>
     hashScannedFile(data, file, knownFiles.get(file.relativePath)),
   )
   let failures = 0
@@ -74,18 +77,15 @@ async function hashBatches(
     pending = []
   }
 
-  for (const batch of batches) {
-    for (let place = 0; place < batch.length; place += CHUNK_SIZE) {
-      for (const _ of batch.slice(place, place + CHUNK_SIZE)) {
-        const result = takeResult()
-        const { file, isFailed } = result instanceof Promise ? await result : result
-        if (file) pending.push(file)
-        if (isFailed) failures += 1
-        processedCount += 1
-      }
-      if (pending.length >= HASHED_FILES_PER_MESSAGE) report()
-    }
-    if (pending.length > 0 || processedCount > reportedCount) report()
+  while (processedCount < files.length) {
+    const result = takeResult()
+    const { file, isFailed } = result instanceof Promise ? await result : result
+    if (file) pending.push(file)
+    if (isFailed) failures += 1
+    processedCount += 1
+    const isChunkDone = processedCount % CHUNK_SIZE === 0 && pending.length >= HASHED_FILES_PER_MESSAGE
+    const isBatchDone = processedCount % LISTING_BATCH_SIZE === 0 || processedCount === files.length
+    if (isChunkDone || (isBatchDone && processedCount > reportedCount)) report()
   }
   return failures
 }

@@ -6,7 +6,7 @@ import type { ListingCounts } from './scanMessages'
 
 const IGNORED_DIRECTORIES = new Set(['.briskloom', '.git', '.idea', '.next', '.vscode', 'node_modules'])
 const COUNT_REPORT_FILES = 32
-const LISTING_BATCH_SIZE = 64
+export const LISTING_BATCH_SIZE = 64
 
 export interface FileCounts {
   readonly totalFileCount: number

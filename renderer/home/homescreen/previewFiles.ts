@@ -2,7 +2,7 @@ import { assetUrl } from '../../../contracts/assets/assetAddress'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { hasRasterPreview } from '../../canvascore/organize/fileKinds'
 import { appStore } from '../appStore'
-import { requestProjectInitialFiles } from '../data/spaceSnapshots'
+import { getFreshInitialFiles, requestProjectInitialFiles } from '../data/spaceSnapshots'
 
 /** The newest picture of a space, for its card. */
 export function findPreviewFile(files: readonly ProjectFile[]): ProjectFile | undefined {
@@ -13,22 +13,16 @@ export function getPreviewAddress(file: ProjectFile): string {
   return assetUrl(file.projectId, file, 'canvas')
 }
 
-async function readPreviewFile(projectId: string): Promise<ProjectFile | undefined> {
-  const initial = await requestProjectInitialFiles(projectId).catch(() => undefined)
-  return initial && findPreviewFile(initial.files)
-}
-
-/** Finds a picture for every card. A newer call takes the place of one still under way. */
-let latestRun = 0
+/** Finds a picture for these spaces' cards. All change together, since cards take the shape of their pictures. */
 export async function readProjectPreviews(projectIds: readonly string[]): Promise<void> {
-  latestRun += 1
-  const run = latestRun
-  const files = await Promise.all(projectIds.map(readPreviewFile))
-  if (run !== latestRun) return
-  appStore.setState({ previewFiles: new Map(projectIds.map((id, index) => [id, files[index]])) })
-}
-
-export async function refreshProjectPreview(projectId: string): Promise<void> {
-  const file = await readPreviewFile(projectId)
-  appStore.setState(({ previewFiles }) => ({ previewFiles: new Map(previewFiles).set(projectId, file) }))
+  await Promise.allSettled(projectIds.map(requestProjectInitialFiles))
+  appStore.setState(({ previewFiles }) => {
+    const found = new Map(previewFiles)
+    for (const id of projectIds) {
+      // A space that has changed meanwhile is read again by whoever noticed that.
+      const initial = getFreshInitialFiles(id)
+      if (initial) found.set(id, findPreviewFile(initial.files))
+    }
+    return { previewFiles: found }
+  })
 }

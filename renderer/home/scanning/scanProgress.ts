@@ -3,7 +3,7 @@ import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
-import { refreshProjectPreview } from '../homescreen/previewFiles'
+import { readProjectPreviews } from '../homescreen/previewFiles'
 import { checkDirectory, markScanned } from './startScan'
 
 /** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */
@@ -77,13 +77,22 @@ function refreshInBatches(event: ScanProgressEvent): void {
   if (phase !== 'generating-previews' && !isListing) return
   const count = isListing ? event.supportedFileCount : event.thumbnailProcessedCount
   const now = performance.now()
-  if (batch?.projectId !== projectId || batch.phase !== phase) {
+  if (batch?.projectId !== projectId) forgetRefresh()
+  if (batch?.phase !== phase) {
     batch = { projectId, phase, count: 0, startedAt: now }
   }
   const size = showsFiles() ? NEXT_BATCH : FIRST_BATCH
   if (count - batch.count < size && now - batch.startedAt < LONGEST_BATCH) return
   batch = { projectId, phase, count, startedAt: now }
   refreshTimer ??= setTimeout(refresh, Math.max(REFRESH_DELAY, restingUntil - now), projectId)
+}
+
+/** What waits to be read again was of another space, or will be read by who calls this. */
+function forgetRefresh(): void {
+  batch = undefined
+  clearTimeout(refreshTimer)
+  refreshTimer = undefined
+  restingUntil = 0
 }
 
 /** Reads the open space again, one read after the other, so that none is overtaken before it is seen. */
@@ -106,14 +115,12 @@ async function finishScan(projectId: string): Promise<void> {
   markScanned(projectId)
   showScan(projectId, false)
   dropSnapshots(projectId)
-  clearTimeout(refreshTimer)
-  refreshTimer = undefined
-  restingUntil = 0
   if (isOpenSpace(projectId)) {
+    forgetRefresh()
     appStore.setState({ isDirectoryMissing: false })
     void loadProjectData(projectId, { showLoading: !showsFiles() })
   }
-  void refreshProjectPreview(projectId)
+  void readProjectPreviews([projectId])
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
 }

@@ -34,14 +34,18 @@ export async function startScan(projectId: string, { force = false } = {}): Prom
     return true
   } catch {
     showScan(projectId, false)
-    await checkDirectory(projectId)
-    showError(UNREADABLE)
+    const isTold = await checkDirectory(projectId)
+    // Who has asked for the scan gets an answer of its own.
+    if (force || !isTold) showError(UNREADABLE)
     return false
   }
 }
 
-/** Says so in the open space when its folder is gone. */
-export async function checkDirectory(projectId: string): Promise<void> {
+/** Says so in the open space when its folder is gone, and answers whether it does. */
+export async function checkDirectory(projectId: string): Promise<boolean> {
   const status = await desktopApi.checkProjectDirectory(projectId).catch(() => undefined)
-  if (isOpenSpace(projectId)) appStore.setState({ isDirectoryMissing: status?.available === false })
+  if (!isOpenSpace(projectId)) return false
+  const isDirectoryMissing = status?.available === false
+  appStore.setState({ isDirectoryMissing })
+  return isDirectoryMissing
 }

@@ -4,7 +4,7 @@ import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
 import { dropSnapshots } from '../data/spaceSnapshots'
 import { showError, showMessage } from '../messages/showMessage'
 import { forgetScanned } from '../scanning/startScan'
-import { beginOpening, openProject } from './openProject'
+import { beginOpening, openProject, stopOpening } from './openProject'
 
 /** Asks whether to remove a space. */
 export function requestRemoveProject(projectId: string): void {
@@ -33,6 +33,7 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
     fileCounts: without(fileCounts, projectId),
     scanJobs: without(scanJobs, projectId),
   }))
+  if (appStore.getState().openingProjectId === projectId) stopOpening()
   if (isOpenSpace(projectId)) {
     beginOpening()
     appStore.setState(NO_OPEN_SPACE)

@@ -104,12 +104,17 @@ export async function closeProject(): Promise<void> {
 }
 
 /** The window stays at home, or in the space from which the other one was to be opened. */
-function stayAfterError(): void {
-  const { activeProject, isPartial } = appStore.getState()
+export function stopOpening(): void {
+  beginOpening()
   appStore.setState({ openingProjectId: null })
-  showError('空间内容读取失败，请确认目录仍在原位置')
+  const { activeProject } = appStore.getState()
   // Its own reading had given way.
-  if (activeProject && isPartial) void loadProjectData(activeProject.id, { showLoading: false })
+  if (activeProject) void loadProjectData(activeProject.id, { showLoading: false })
+}
+
+function stayAfterError(): void {
+  showError('空间内容读取失败，请确认目录仍在原位置')
+  stopOpening()
 }
 
 function waitForPaint(): Promise<void> {
