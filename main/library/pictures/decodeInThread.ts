@@ -44,18 +44,23 @@ class DecoderThreads {
   async run(task: DecodingTask): Promise<void> {
     if (this.#free > 0) this.#free--
     else await new Promise<void>((resolve) => this.#waiting.push(resolve))
-    const worker = this.#takeWorker()
     try {
-      await runTask(worker, task)
-      this.#keepForNextTask(worker)
-    } catch (error) {
-      void worker.terminate()
-      throw error
+      await this.#runInWorker(this.#takeWorker(), task)
     } finally {
       const next = this.#waiting.shift()
       if (next) next()
       else this.#free++
     }
+  }
+
+  async #runInWorker(worker: Worker, task: DecodingTask): Promise<void> {
+    try {
+      await runTask(worker, task)
+    } catch (error) {
+      void worker.terminate()
+      throw error
+    }
+    this.#keepForNextTask(worker)
   }
 
   #takeWorker(): Worker {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { ThumbnailVariant } from '../../../contracts/assets/assetAddress'
 import { copyReferencedSource, installBlob, type StoredContent } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
-import { installTemporaryFile } from '../contents/installTemporaryFile'
+import { installTemporaryFile, pathExists } from '../contents/installTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
 import { drawPicture, drawThumbnail, findCameraExtension } from './drawThumbnail'
 import { checkUnchanged, getThumbnailPath, THUMBNAIL_VARIANTS } from './ensureProjectThumbnail'
@@ -27,13 +27,17 @@ export async function indexImageSource(sourcePath: string, cacheRoot: string): P
   const temporaryPath = join(cacheRoot, `.briskloom-index-${randomUUID()}.tmp`)
   try {
     const indexed = await hashAndDraw(sourcePath, temporaryPath)
-    const thumbnailPath = getThumbnailPath(cacheRoot, indexed.contentHash, 'gallery')
-    await installTemporaryFile(temporaryPath, thumbnailPath, { replace: true })
+    await installThumbnail(temporaryPath, getThumbnailPath(cacheRoot, indexed.contentHash, 'gallery'))
     return indexed
-  } catch (error) {
+  } finally {
     await rm(temporaryPath, { force: true })
-    throw error
   }
+}
+
+/** One that is there shows the same picture, and where a page is loading it, it could not be replaced. */
+async function installThumbnail(temporaryPath: string, thumbnailPath: string): Promise<void> {
+  if (await pathExists(thumbnailPath)) return
+  await installTemporaryFile(temporaryPath, thumbnailPath, { replace: true })
 }
 
 async function hashAndDraw(sourcePath: string, webpPath: string): Promise<IndexedImage> {
@@ -67,7 +71,7 @@ export async function ensureContentBlobAndThumbnailFromSource(
     const contentHash = await copyReferencedSource(sourcePath, copyPath)
     await drawThumbnail(copyPath, sourcePath, webpPath, THUMBNAIL_VARIANTS[variant])
     const path = await installBlob(copyPath, storeRoot, contentHash)
-    await installTemporaryFile(webpPath, getThumbnailPath(cacheRoot, contentHash, variant), { replace: true })
+    await installThumbnail(webpPath, getThumbnailPath(cacheRoot, contentHash, variant))
     return { contentHash, path }
   } finally {
     await Promise.all([rm(copyPath, { force: true }), rm(webpPath, { force: true })])
