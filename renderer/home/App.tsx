@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react'
+import { createPortal } from 'react-dom'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
 import { FileManagerView } from '../filemanager/FileManagerView'
@@ -41,9 +42,8 @@ export function App() {
   }, [projectsLoaded])
   return (
     <>
-      {/* First, so that what follows can keep clear of them. */}
-      <Messages />
       {activeProject ? <OpenSpace key={activeProject.id} project={activeProject} /> : <HomeScreen />}
+      <Messages />
       <UpdateDialog />
       <DeleteProjectDialog />
     </>
@@ -92,14 +92,16 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   )
 }
 
+/** Beside the page's content, like dialogs, since what fails in a dialog is told above it. */
 function Messages() {
   const messages = useStore(appStore, (state) => state.messages)
-  return (
+  return createPortal(
     <div className="message-toasts">
       {messages.map((message) => (
         <MessageToast key={getMessagePlace(message)} message={message} onClose={closeMessage} />
       ))}
-    </div>
+    </div>,
+    document.body,
   )
 }
 
