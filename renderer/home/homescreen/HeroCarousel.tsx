@@ -4,12 +4,12 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { t } from '../../shell/language/t'
 import { getKeyIndex, getThrownIndex, getTrackOffset, measureCarousel, WheelSteps } from './carouselMotion'
 import './HeroCarousel.css'
-import type { HeroCarouselItem } from './HeroItem'
+import type { SampleCard } from './HeroCarouselItem'
 
 const SPRING = { type: 'spring', stiffness: 260, damping: 34, mass: 0.9 } as const
 
 /** One card at a time, like slides in a projector: by keys, wheel, dragging or the dots beside them. */
-export function HeroCarousel({ items }: { readonly items: readonly HeroCarouselItem[] }) {
+export function HeroCarousel({ items }: { readonly items: readonly SampleCard[] }) {
   const stage = useRef<HTMLElement>(null)
   const [box, setBox] = useState({ width: 0, height: 0 })
   const [index, setIndex] = useState(0)

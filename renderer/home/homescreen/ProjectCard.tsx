@@ -3,7 +3,7 @@ import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { Trash2 } from '../../shell/kit/icons'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
-import type { HeroCarouselItem } from './HeroItem'
+import type { HeroCarouselItem } from './HeroCarouselItem'
 import './ProjectCard.css'
 
 export interface ProjectCardProps {

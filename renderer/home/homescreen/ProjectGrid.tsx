@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createProjectPreviewRows } from './createProjectPreviewRows'
-import type { HeroCarouselItem } from './HeroItem'
+import type { HeroCarouselItem } from './HeroCarouselItem'
 import { ProjectCard } from './ProjectCard'
 import './ProjectGrid.css'
 

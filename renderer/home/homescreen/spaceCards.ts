@@ -6,7 +6,7 @@ import { requestProjectInitialFiles } from '../data/spaceSnapshots'
 import { formatProjectScanLabel, getProjectFileCount } from '../scanning/scanTexts'
 import { requestRemoveProject } from '../spaces/deleteProject'
 import { openProject } from '../spaces/openProject'
-import type { HeroCarouselItem } from './HeroItem'
+import type { HeroCarouselItem, SampleCard } from './HeroCarouselItem'
 import { getPreviewAddress } from './previewFiles'
 
 /** A card for each space, in the order of their last use. */
@@ -36,25 +36,22 @@ export function useSpaceCards(): readonly HeroCarouselItem[] {
 }
 
 /** What a space is for, shown to those who have none. */
-export function getSampleCards(): readonly HeroCarouselItem[] {
+export function getSampleCards(): readonly SampleCard[] {
   return [
     {
       id: 'empty-folder',
       title: t('示例文件夹'),
       image: sampleFolderImage,
-      ariaLabel: t('查看文件夹示意图'),
     },
     {
       id: 'empty-files',
       title: t('示例素材库'),
       image: emptyLibraryImage,
-      ariaLabel: t('查看素材库示意图'),
     },
     {
       id: 'empty-preview',
       title: t('示例预览'),
       image: emptyPreviewImage,
-      ariaLabel: t('查看预览示意图'),
     },
   ]
 }

@@ -1,4 +1,4 @@
-/** One card of the home screen: a space, or a sample of what a space will be. */
+/** The card of a space on the home screen. */
 export interface HeroCarouselItem {
   readonly id: string
   readonly title: string
@@ -12,3 +12,6 @@ export interface HeroCarouselItem {
   readonly onActivate?: () => void
   readonly onDelete?: () => void
 }
+
+/** Shows those who have no space what one will be; there is nothing to open. */
+export type SampleCard = Pick<HeroCarouselItem, 'id' | 'title' | 'image'>
