@@ -66,11 +66,7 @@ export function normalizeSearch(search: string): string {
 }
 
 /** Leaves out hidden files and those whose name and path do not hold the text. */
-export function searchEntries(
-  entries: Entries,
-  hiddenElementIds: ReadonlySet<string>,
-  search: string,
-): Entries {
+function searchEntries(entries: Entries, hiddenElementIds: ReadonlySet<string>, search: string): Entries {
   if (hiddenElementIds.size === 0 && !search) return entries
   return entries.filter(
     (entry) => !hiddenElementIds.has(entry.item.id) && (!search || readSearchText(entry).includes(search)),

@@ -6,7 +6,7 @@ const PIXELS_PER_SECOND = 34
 const REST_SECONDS = 1.4
 
 /** A label of one line. One that is too long slides to and fro while its row is pointed at. */
-export function OverflowMarquee({ text, className }: { readonly text: string; readonly className?: string }) {
+export function OverflowMarquee({ text }: { readonly text: string }) {
   const label = useRef<HTMLSpanElement>(null)
   const [distance, setDistance] = useState(0)
   const measure = () => {
@@ -17,7 +17,7 @@ export function OverflowMarquee({ text, className }: { readonly text: string; re
     <span
       ref={label}
       title={text}
-      className={joinClasses('overflow-marquee', distance > 0 && 'overflow-marquee-long', className)}
+      className={joinClasses('overflow-marquee', distance > 0 && 'overflow-marquee-long')}
       style={{ '--distance': `${-distance}px`, '--seconds': `${seconds}s` } as CSSProperties}
       onPointerEnter={measure}
     >

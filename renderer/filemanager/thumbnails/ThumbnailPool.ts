@@ -1,7 +1,7 @@
 import { isAssetAddress } from '../../../contracts/assets/assetAddress'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 
-export const THUMBNAIL_POOL_LIMITS = {
+const limits = {
   /** Decoded pictures that nobody shows, together and each. */
   bytes: 256 * 1024 * 1024,
   entries: 8192,
@@ -18,8 +18,6 @@ export const THUMBNAIL_POOL_LIMITS = {
   previewEntries: 8192,
   previewSize: 64,
 } as const
-
-const limits = THUMBNAIL_POOL_LIMITS
 
 /** Larger thumbnails that can stand in for a smaller one, the smallest first. */
 const largerVariants: Readonly<Record<string, readonly string[]>> = {
@@ -305,7 +303,7 @@ function fetchPicture(image: HTMLImageElement, source: string): Promise<boolean>
 }
 
 /** The source itself, then larger thumbnails of the same picture. */
-export function equivalentSources(source: string): readonly string[] {
+function equivalentSources(source: string): readonly string[] {
   const variant = isAssetAddress(source) && /[?&]variant=(\w+)/.exec(source)?.[1]
   const larger = variant && largerVariants[variant]
   if (!larger) return [source]
@@ -313,7 +311,7 @@ export function equivalentSources(source: string): readonly string[] {
 }
 
 /** Equal for all sizes and retries of one content. */
-export function previewKey(source: string): string {
+function previewKey(source: string): string {
   if (!isAssetAddress(source)) return source
   return source.replace(/(?<=[?&])(?:variant|thumbnail|retry)=[^&]*&?/g, '').replace(/[?&]$/, '')
 }
