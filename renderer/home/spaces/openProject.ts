@@ -43,14 +43,15 @@ export async function openProject(project: LocalProject): Promise<void> {
   const show = (first: FirstFiles, isCountKnown = true) => {
     if (isCountKnown && first.fileCount === 0 && !hasBeenScanned(id)) showScan(id, true)
     setFileCount(id, first.fileCount)
+    const isPartial = !isPrepared && first.files.length < first.fileCount
     appStore.setState({
       ...NO_OPEN_SPACE,
       openingProjectId: null,
       activeProject: project,
       files: first.files,
       assets: first.assets,
-      isLoading: !isPrepared,
-      isPartial: !isPrepared && first.files.length < first.fileCount,
+      isLoading: isPartial || (!isPrepared && first.files.length === 0),
+      isPartial,
     })
   }
 
