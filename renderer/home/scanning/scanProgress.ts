@@ -117,10 +117,11 @@ async function finishScan(projectId: string): Promise<void> {
   dropSnapshots(projectId)
   if (isOpenSpace(projectId)) {
     forgetRefresh()
-    appStore.setState({ isDirectoryMissing: false })
     void loadProjectData(projectId, { showLoading: !showsFiles() })
   }
   void readProjectPreviews([projectId])
+  // A scan also ends when its folder vanishes half-way.
+  void checkDirectory(projectId)
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
 }

@@ -44,8 +44,10 @@ export async function startScan(projectId: string, { force = false } = {}): Prom
 /** Says so in the open space when its folder is gone, and answers whether it does. */
 export async function checkDirectory(projectId: string): Promise<boolean> {
   const status = await desktopApi.checkProjectDirectory(projectId).catch(() => undefined)
-  if (!isOpenSpace(projectId)) return false
   const isDirectoryMissing = status?.available === false
+  // Once it is back, its files have to be looked at again.
+  if (isDirectoryMissing) forgetScanned(projectId)
+  if (!isOpenSpace(projectId)) return false
   appStore.setState({ isDirectoryMissing })
   return isDirectoryMissing
 }
