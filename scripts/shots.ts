@@ -68,6 +68,7 @@ async function shootEverything() {
       await main.locator('.file-manager-thumbnail img').first().waitFor()
       await main.getByRole('status').filter({ hasText: /\d/ }).waitFor({ state: 'hidden' })
     }
+    await main.mouse.move(700, 20)
     await shoot(main, 'gallery')
     await main.keyboard.press('ArrowRight')
     await main.keyboard.press('Shift+F10')

@@ -34,14 +34,19 @@ export async function makeSampleLibrary(target: string): Promise<void> {
       const folder = join(target, places.get(file.replace('.jpg', '')) ?? '')
       await mkdir(folder, { recursive: true })
       await copyFile(join(pictures, file), join(folder, file))
-      const time = new Date(Date.UTC(2026, 0, 5 + index * 8, 9, index))
+      // Mixed, so that photos, posters and portraits stand side by side, and very long shapes further down.
+      const rank = (index * 11 + 10) % files.length
+      const time = new Date(Date.UTC(2026, 0, 5 + rank * 6, 9))
       await utimes(join(folder, file), time, time)
     }),
   )
   await rename(join(target, 'rings.jpg'), join(target, 'Logo #2.jpg'))
   await rename(join(target, 'islands.jpg'), join(target, '群岛 100%.jpg'))
-  await writeFile(join(target, 'Posters', 'Formenlehre.psd'), await makePhotoshopDocument())
-  await writeFile(join(target, 'notes.md'), '# Autumn catalogue\n\nWarm paper, one blue.\n')
+  const psd = join(target, 'Posters', 'Formenlehre.psd')
+  const notes = join(target, 'notes.md')
+  await writeFile(psd, await makePhotoshopDocument())
+  await writeFile(notes, '# Autumn catalogue\n\nWarm paper, one blue.\n')
+  for (const file of [psd, notes]) await utimes(file, new Date('2026-03-02'), new Date('2026-03-02'))
 }
 
 async function makePhotoshopDocument(): Promise<Buffer> {
