@@ -56,6 +56,7 @@ export class Engine {
     whole.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       options.hearCrash(targetId, status, errorCode),
     )
+    await whole.send('Target.setDiscoverTargets', { discover: true })
     await whole.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

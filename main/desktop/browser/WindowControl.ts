@@ -32,6 +32,11 @@ interface EngineWindowRecord {
   readonly height: number
 }
 
+interface TargetInfo {
+  readonly targetId: string
+  readonly url: string
+}
+
 /** The engine's own windows, without tabs or address bar, through the small extension that can open them. */
 export class WindowControl {
   readonly events = new Events<ControlEvents>()
@@ -44,17 +49,9 @@ export class WindowControl {
 
   static async start(browser: BrowserProcess, extensionFolder: string): Promise<WindowControl> {
     const { whole } = browser
-    const workerTarget = new Promise<string>((resolve) => {
-      whole.on('Target.targetCreated', ({ targetInfo }) => {
-        if (targetInfo.type === 'service_worker' && targetInfo.url.startsWith('chrome-extension:')) {
-          resolve(targetInfo.targetId)
-        }
-      })
-    })
-    await whole.send('Target.setDiscoverTargets', { discover: true })
-    await whole.send('Extensions.loadUnpacked', { path: extensionFolder })
-    const target = { targetId: await workerTarget, flatten: true }
-    const { sessionId } = await whole.send('Target.attachToTarget', target)
+    const { id } = await whole.send('Extensions.loadUnpacked', { path: extensionFolder })
+    const targetId = await findWorker(whole, id)
+    const { sessionId } = await whole.send('Target.attachToTarget', { targetId, flatten: true })
     const worker = browser.openSession(sessionId)
     await worker.send('Runtime.addBinding', { name: 'tellMainProcess' })
     // The worker can be reached before it has run its script.
@@ -62,9 +59,7 @@ export class WindowControl {
     const workArea = (await run(worker, 'startTelling()')) as Bounds
     const control = new WindowControl(worker, workArea)
     worker.on('Runtime.bindingCalled', ({ payload }) => control.hear(JSON.parse(payload)))
-    whole.on('Target.detachedFromTarget', (detached) => {
-      if (detached.sessionId === sessionId) control.events.emit('lost')
-    })
+    worker.on('Inspector.targetCrashed', () => control.events.emit('lost'))
     return control
   }
 
@@ -89,6 +84,16 @@ export class WindowControl {
     const { id, state, left, top, width, height } = told.window
     if (told.event === 'report') this.events.emit('report', id, { state, x: left, y: top, width, height })
     else this.events.emit(told.event, id)
+  }
+}
+
+/** The worker starts a moment after its extension is loaded. */
+async function findWorker(whole: BrowserSession, extensionId: string): Promise<string> {
+  for (;;) {
+    const { targetInfos } = await whole.send('Target.getTargets')
+    const worker = (targetInfos as TargetInfo[]).find(({ url }) => url.includes(extensionId))
+    if (worker) return worker.targetId
+    await wait(5)
   }
 }
 
