@@ -23,13 +23,18 @@ interface ControlEvents {
   lost: []
 }
 
-interface EngineWindowRecord {
-  readonly id: number
-  readonly state: WindowState
+interface Place {
   readonly left: number
   readonly top: number
   readonly width: number
   readonly height: number
+}
+
+/** What the extension tells: how one of its windows fares, or which part of the screen windows can use now. */
+interface Told extends Place {
+  readonly event: 'report' | 'focused' | 'removed' | 'workArea'
+  readonly id: number
+  readonly state: WindowState
 }
 
 interface TargetInfo {
@@ -44,7 +49,7 @@ export class WindowControl {
   private constructor(
     private readonly worker: BrowserSession,
     /** The part of the main screen that windows can use. */
-    readonly workArea: Bounds,
+    public workArea: Bounds,
   ) {}
 
   static async start(browser: BrowserProcess, extensionFolder: string): Promise<WindowControl> {
@@ -56,8 +61,8 @@ export class WindowControl {
     await worker.send('Runtime.addBinding', { name: 'tellMainProcess' })
     // The worker can be reached before it has run its script.
     while (!(await run(worker, 'typeof startTelling === "function"'))) await wait(5)
-    const workArea = (await run(worker, 'startTelling()')) as Bounds
-    const control = new WindowControl(worker, workArea)
+    const workArea = (await run(worker, 'startTelling()')) as Place
+    const control = new WindowControl(worker, readBounds(workArea))
     worker.on('Runtime.bindingCalled', ({ payload }) => control.hear(JSON.parse(payload)))
     worker.on('Inspector.targetCrashed', () => control.events.emit('lost'))
     return control
@@ -80,11 +85,16 @@ export class WindowControl {
     await this.worker.send('Network.clearBrowserCache')
   }
 
-  private hear(told: { event: 'report' | 'focused' | 'removed'; window: EngineWindowRecord }): void {
-    const { id, state, left, top, width, height } = told.window
-    if (told.event === 'report') this.events.emit('report', id, { state, x: left, y: top, width, height })
-    else this.events.emit(told.event, id)
+  private hear(told: Told): void {
+    const { event, id, state } = told
+    if (event === 'report') this.events.emit('report', id, { state, ...readBounds(told) })
+    else if (event === 'workArea') this.workArea = readBounds(told)
+    else this.events.emit(event, id)
   }
+}
+
+function readBounds({ left, top, width, height }: Place): Bounds {
+  return { x: left, y: top, width, height }
 }
 
 /** The worker starts a moment after its extension is loaded. */

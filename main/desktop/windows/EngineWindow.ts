@@ -277,7 +277,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private correctSize(): void {
     const { isResizable = true } = this.options
     if (this.state === 'minimized' || (this.state !== 'normal' && isResizable)) return
-    const allowed = findAllowedSize(this.bounds, this.options, this.fixedSize)
+    const allowed = findAllowedSize(this.bounds, this.options, this.fixedSize, this.host.control.workArea)
     if (isSameSize(allowed, this.bounds)) return
     this.run(async (engineId) => {
       if (this.state !== 'normal') await this.reach(engineId, 'normal')

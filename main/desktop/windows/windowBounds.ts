@@ -17,12 +17,15 @@ export function centerIn(area: Bounds, wanted: Size): Bounds {
   }
 }
 
-/** The size nearest to this one that the window may have. `fixed` is the only size of one that can't be resized. */
-export function findAllowedSize(size: Size, options: WindowOptions, fixed: Size): Size {
+/**
+ * The size nearest to this one that the window may have. `fixed` is the only size of one that can't be resized. On
+ * a screen smaller than the least size, the window fills it: its edges and buttons stay within reach.
+ */
+export function findAllowedSize(size: Size, options: WindowOptions, fixed: Size, area: Size): Size {
   if (options.isResizable === false) return { width: fixed.width, height: fixed.height }
   return {
-    width: Math.max(size.width, options.minWidth ?? 0),
-    height: Math.max(size.height, options.minHeight ?? 0),
+    width: Math.max(size.width, Math.min(options.minWidth ?? 0, area.width)),
+    height: Math.max(size.height, Math.min(options.minHeight ?? 0, area.height)),
   }
 }
 

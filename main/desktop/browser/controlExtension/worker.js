@@ -5,7 +5,7 @@
 
 /** Answers the part of the main screen that windows can use. */
 globalThis.startTelling = async () => {
-  const tell = (event, window) => tellMainProcess(JSON.stringify({ event, window }))
+  const tell = (event, about) => tellMainProcess(JSON.stringify({ event, ...about }))
   chrome.windows.onBoundsChanged.addListener((window) => tell('report', window))
   chrome.windows.onFocusChanged.addListener((id) => tell('focused', { id }))
   chrome.windows.onRemoved.addListener((id) => tell('removed', { id }))
@@ -13,9 +13,13 @@ globalThis.startTelling = async () => {
     // Zooming counts for one window, and until it closes.
     if (status === 'complete') chrome.tabs.setZoomSettings(id, { scope: 'per-tab' })
   })
+  chrome.system.display.onDisplayChanged.addListener(async () => tell('workArea', await readWorkArea()))
+  return readWorkArea()
+}
+
+async function readWorkArea() {
   const displays = await chrome.system.display.getInfo()
-  const { left, top, width, height } = displays.find((display) => display.isPrimary).workArea
-  return { x: left, y: top, width, height }
+  return displays.find((display) => display.isPrimary).workArea
 }
 
 globalThis.openWindow = async (options) => {
