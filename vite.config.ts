@@ -13,6 +13,7 @@ export default defineConfig({
   server: { fs: { allow: [folder('.')] } },
   build: {
     outDir: folder('dist/pages'),
+    // The files of an earlier build may still be in use; `buildApplication` removes them when they aren't.
     emptyOutDir: false,
     target: 'chrome120',
     // Pages load from this machine: a small file costs nothing, a longer script does.

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import {
   cpSync,
   existsSync,
@@ -38,13 +39,16 @@ const parts: Record<string, BuildPart> = {
 
 /** Builds the parts of the application whose sources have changed since they were last built. */
 export async function buildApplication(): Promise<void> {
+  mkdirSync(join(projectFolder, 'dist'), { recursive: true })
   await Promise.all(
     Object.entries(parts).map(async ([name, part]) => {
       const marker = join(projectFolder, 'dist', `.${name}`)
       const state = part.sources.map((source) => describeSource(join(projectFolder, source))).join('\n')
       if (existsSync(marker) && readFileSync(marker, 'utf8') === state) return
-      rmSync(marker, { force: true })
+      writeFileSync(marker, '')
+      const { mtimeMs: start } = statSync(marker)
       await part.build()
+      removeEarlierFiles(join(projectFolder, 'dist', name), start)
       writeFileSync(marker, state)
     }),
   )
@@ -60,7 +64,7 @@ export function mainBundle(): InputOptions & { output: OutputOptions } {
     // Packages stay outside: several carry native code or files that they look for beside themselves. The three
     // that don't and are needed at the start load in a fraction of the time from the bundle.
     external: /^(?!(zod|ws|yaml)(\/|$))[^./]/,
-    output: { dir: 'dist/main', format: 'esm', sourcemap: true, cleanDir: false },
+    output: { dir: 'dist/main', format: 'esm', sourcemap: true },
   }
 }
 
@@ -76,7 +80,6 @@ export function bridgeBundle(): InputOptions & { output: OutputOptions } {
 
 async function buildMain() {
   const extension = join('main', 'desktop', 'browser', 'controlExtension')
-  mkdirSync(join(projectFolder, 'dist', 'main'), { recursive: true })
   cpSync(join(projectFolder, extension), join(projectFolder, 'dist', 'main', 'controlExtension'), {
     recursive: true,
   })
@@ -85,6 +88,26 @@ async function buildMain() {
 
 function buildBridge() {
   return bundle(bridgeBundle())
+}
+
+/**
+ * Removes what earlier builds have left: each build writes all of its files anew. As long as an application may
+ * run on the old ones, they stay.
+ */
+function removeEarlierFiles(folder: string, start: number) {
+  if (!existsSync(folder) || isApplicationRunning()) return
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    const path = join(folder, name)
+    // A build beside this one may have been faster.
+    const stats = statSync(path, { throwIfNoEntry: false })
+    if (stats?.isFile() && stats.mtimeMs < start) rmSync(path, { force: true })
+  }
+}
+
+/** True as well where the system doesn't tell. */
+function isApplicationRunning(): boolean {
+  const { stdout } = spawnSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })
+  return !stdout || stdout.includes('startMainProcess.js')
 }
 
 /** A file whose name ends in "Worker" is the entry of a thread or process of its own. */
