@@ -10,13 +10,20 @@ import { ensureSystemTools } from './steps/systemPackages'
 // Pages reload by themselves as they change; a change of the main process or the bridge starts the application anew.
 if (!ensureSystemTools(process.platform === 'linux' ? ['browser', 'dialogs'] : ['browser'])) process.exit(1)
 await buildApplication()
+// The build has left its own mode behind, in which changed parts of a page can't be replaced.
+process.env.NODE_ENV = 'development'
 const pageServer = await startPageServer()
 let application: ChildProcess | undefined
 let restarting = Promise.resolve()
+let hasFailed = false
 
 watch([mainBundle(), bridgeBundle()]).on('event', (event) => {
-  if (event.code === 'ERROR') console.error(event.error)
-  if (event.code === 'END') restarting = restarting.then(restartApplication)
+  if (event.code === 'START') hasFailed = false
+  if (event.code === 'ERROR') {
+    hasFailed = true
+    console.error(event.error.message)
+  }
+  if (event.code === 'END' && !hasFailed) restarting = restarting.then(restartApplication)
 })
 
 async function restartApplication() {
@@ -41,7 +48,7 @@ async function startPageServer(): Promise<string> {
   const port = await findFreePort()
   // Pages come through the application's own address, so the reload channel must name this server itself.
   const server = await createServer({
-    server: { port, strictPort: true, hmr: { protocol: 'ws', host: '127.0.0.1', clientPort: port } },
+    server: { port, strictPort: true, ws: { protocol: 'ws', host: '127.0.0.1', clientPort: port } },
   })
   await server.listen()
   return `http://127.0.0.1:${port}`
