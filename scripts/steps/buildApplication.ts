@@ -18,8 +18,11 @@ import { projectFolder } from './runCommand'
 export const applicationEnvironment = {
   /** Drawing pictures keeps a thread for each core busy; without further ones, files would have to wait for them. */
   UV_THREADPOOL_SIZE: String(availableParallelism() + 8),
-  /** On Linux each of these threads would else keep the memory of the largest picture that it ever drew. */
-  MALLOC_ARENA_MAX: '2',
+  /**
+   * On Linux each of these threads would else keep the memory of the largest drawing that it ever drew. With fewer
+   * than four, they wait for each other over photos.
+   */
+  MALLOC_ARENA_MAX: '4',
 }
 
 interface BuildPart {
