@@ -46,8 +46,8 @@ export function historyAssetUrl(
 export function withVariant(address: string, variant: AssetVariant): string {
   return changeQuery(address, (query) => {
     query.set('variant', variant)
-    if (isThumbnailVariant(variant)) query.set('thumbnail', THUMBNAIL_GENERATION)
-    else query.delete('thumbnail')
+    if (variant === 'original') query.delete('thumbnail')
+    else query.set('thumbnail', THUMBNAIL_GENERATION)
     query.delete('retry')
   })
 }

@@ -1,4 +1,4 @@
-import { isHiddenPath } from './supportedFiles'
+import { isHiddenAssetFile, isHiddenPath } from './supportedFiles'
 
 export interface DroppedFile {
   readonly file: File
@@ -40,7 +40,7 @@ export async function readDroppedFiles(drop: DataTransfer): Promise<DroppedFile[
     .filter((entry) => entry !== null)
   if (entries.length > 0) return (await Promise.all(entries.map(readEntry))).flat()
   return Array.from(drop.files)
-    .filter((file) => !isHiddenPath(file.webkitRelativePath || file.name))
+    .filter((file) => !isHiddenAssetFile(file))
     .map((file) => toDroppedFile(file, file.webkitRelativePath))
 }
 

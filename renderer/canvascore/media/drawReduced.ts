@@ -1,11 +1,12 @@
+import type { ImageSize, Picture } from './pictureCaches'
+
 /** Longest side of a picture that is kept. */
 const CANVAS_PREVIEW_MAX_DIMENSION = 1024
 
 /** Draws a picture or a video's frame, made to fit where it is too large. */
 export function drawReduced(
   source: HTMLImageElement | HTMLVideoElement,
-  width: number,
-  height: number,
+  { width, height }: ImageSize,
 ): HTMLCanvasElement {
   const scale = Math.min(1, CANVAS_PREVIEW_MAX_DIMENSION / Math.max(width, height))
   const canvas = document.createElement('canvas')
@@ -18,6 +19,8 @@ export function drawReduced(
   return canvas
 }
 
-export function isTooLargeToKeep(width: number, height: number): boolean {
-  return Math.max(width, height) > CANVAS_PREVIEW_MAX_DIMENSION
+/** What is kept of a loaded image: the image itself where it is small enough. */
+export function createCanvasPreview(image: HTMLImageElement, size: ImageSize): Picture {
+  const isSmall = Math.max(size.width, size.height) <= CANVAS_PREVIEW_MAX_DIMENSION
+  return isSmall ? image : drawReduced(image, size)
 }

@@ -99,6 +99,11 @@ test.each([
 
 test.each([
   ['briskloom-asset://S/a.png?variant=list', undefined, 'briskloom-asset://S/a.png?variant=list&thumbnail=2'],
+  [
+    'briskloom-asset://S/a.tif?variant=editor',
+    undefined,
+    'briskloom-asset://S/a.tif?variant=editor&thumbnail=2',
+  ],
   ['briskloom-asset://S/a.mp4?media=video', undefined, 'briskloom-asset://S/a.mp4?media=video'],
   ['data:image/png,', 'briskloom-asset://S/a.png', 'briskloom-asset://S/a.png?variant=canvas&thumbnail=2'],
   ['data:image/png,', 'data:image/gif,', 'data:image/gif,'],

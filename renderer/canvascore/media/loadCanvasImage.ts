@@ -1,6 +1,6 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
-import { drawReduced, isTooLargeToKeep } from './drawReduced'
+import { createCanvasPreview } from './drawReduced'
 import { loadVideoFrame } from './loadVideoFrame'
 import { isVideoSource } from './mediaSources'
 import { cacheImage, cacheImageSize, getCachedImage, type Picture } from './pictureCaches'
@@ -96,8 +96,7 @@ async function loadPicture(source: string): Promise<Picture> {
   try {
     await image.decode()
     const size = readSize(image)
-    const isLarge = isTooLargeToKeep(size.width, size.height)
-    const picture = isLarge ? drawReduced(image, size.width, size.height) : image
+    const picture = createCanvasPreview(image, size)
     cacheImageSize(source, size)
     cacheImage(source, picture)
     return picture

@@ -36,7 +36,7 @@ export async function loadVideoFrame(source: string): Promise<HTMLCanvasElement>
       video.load()
     })
     const size = { width: video.videoWidth, height: video.videoHeight }
-    const frame = drawReduced(video, size.width, size.height)
+    const frame = drawReduced(video, size)
     cacheImageSize(source, size)
     cacheImage(source, frame)
     return frame

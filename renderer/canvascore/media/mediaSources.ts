@@ -1,4 +1,5 @@
-import { readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
+import { type AssetMedia, readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
+import { fileExtension, isAudioFile, isModelFile, isVideoFile } from '../organize/fileKinds'
 
 /** Sizes in which an address may ask for its picture and still stay as it is. */
 const keptVariants = ['list', 'gallery', 'canvas', 'editor'] as const
@@ -6,19 +7,19 @@ const keptVariants = ['list', 'gallery', 'canvas', 'editor'] as const
 // A stored version's address has no extension, so it names its kind in the query.
 
 export function isVideoSource(source: string): boolean {
-  return isMedia(source, 'video', /\.(?:mov|mp4|webm)$/i)
+  return isMedia(source, 'video', isVideoFile)
 }
 
 export function isAudioSource(source: string): boolean {
-  return isMedia(source, 'audio', /\.(?:aac|flac|m4a|mp3|ogg|wav)$/i)
+  return isMedia(source, 'audio', isAudioFile)
 }
 
 export function isPdfSource(source: string): boolean {
-  return isMedia(source, 'pdf', /\.pdf$/i)
+  return isMedia(source, 'pdf', (path) => fileExtension(path) === 'pdf')
 }
 
 export function isModelSource(source: string): boolean {
-  return isMedia(source, 'model', /\.(?:3ds|dae|fbx|glb|gltf|obj|ply|stl)$/i)
+  return isMedia(source, 'model', isModelFile)
 }
 
 /**
@@ -37,7 +38,7 @@ function toThumbnail(source: string): string | undefined {
   return withVariant(source, keptVariants.find((variant) => variant === address.variant) ?? 'canvas')
 }
 
-function isMedia(source: string, media: string, extensions: RegExp): boolean {
+function isMedia(source: string, media: AssetMedia, isOfKind: (path: string) => boolean): boolean {
   const [, path = '', query] = /^([^?#]*)(?:\?([^#]*))?/.exec(source) ?? []
-  return extensions.test(path) || new URLSearchParams(query).get('media') === media
+  return isOfKind(path) || new URLSearchParams(query).get('media') === media
 }

@@ -13,10 +13,14 @@ export interface HtmlImageState {
 
 const idle: HtmlImageState = { image: undefined, status: 'idle', fromCache: false, isPlaceholder: false }
 
-/** The picture of a source, or a video's first frame, kept current for a component. */
-export function useHtmlImageState(source: string | undefined): HtmlImageState {
+/**
+ * The picture of a source, or a video's first frame, kept current for a component. Nothing is loaded from the
+ * fallback source: another one only asks again for a picture that could not be loaded.
+ */
+export function useHtmlImageState(source: string | undefined, fallbackSource?: string): HtmlImageState {
   const [state, setState] = useState(() => (source ? (readCached(source) ?? idle) : idle))
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another fallback source asks once more.
   useEffect(() => {
     if (!source) {
       setState(idle)
@@ -47,13 +51,13 @@ export function useHtmlImageState(source: string | undefined): HtmlImageState {
       isWanted = false
       release()
     }
-  }, [source])
+  }, [source, fallbackSource])
 
   return state
 }
 
-export function useHtmlImage(source: string | undefined): Picture | undefined {
-  return useHtmlImageState(source).image
+export function useHtmlImage(source: string | undefined, fallbackSource?: string): Picture | undefined {
+  return useHtmlImageState(source, fallbackSource).image
 }
 
 function readCached(source: string): HtmlImageState | undefined {

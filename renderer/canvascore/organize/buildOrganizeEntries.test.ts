@@ -1,11 +1,24 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { CanvasAsset, CanvasImageElement } from '../model/canvasElement'
 import { buildFileManagerEntries, buildOrganizeEntries } from './buildOrganizeEntries'
-import { getCanvasGroupLabel, getCanvasModifiedGroupKey, getCanvasSizeGroupKey } from './canvasGroups'
+import {
+  getCanvasGroupLabel,
+  getCanvasGroupPath,
+  getCanvasModifiedGroupDefinition,
+  getCanvasModifiedGroupKey,
+  getCanvasSizeGroupDefinition,
+  getCanvasSizeGroupKey,
+  getCanvasTypeGroupDefinition,
+  isCanvasGeneratedGroupPath,
+} from './canvasGroups'
 import { compareCanvasAssets } from './compareAssets'
 import type { OrganizeEntry } from './organizeEntry'
 import { prepareSortedEntries } from './sortedEntries'
-import { canvasSortPreferenceStorageKey, parseCanvasSortPreference } from './sortPreference'
+import {
+  canvasSortPreferenceStorageKey,
+  desktopCanvasLayoutPreference,
+  parseCanvasSortPreference,
+} from './sortPreference'
 
 /** An image at a path, with all else that its order depends on. */
 function image(path: string, fields: Partial<CanvasAsset> = {}): CanvasImageElement {
@@ -89,6 +102,22 @@ test('the board puts loose images before the folders, and generated groups in a 
   expect(blocks('a', 'type')).toEqual(['图片: 1.png'])
 })
 
+test('only files outside folders get a generated group, and an unknown one reads as the last of its table', () => {
+  const isGenerated = (path: string) =>
+    (['none', 'type', 'size', 'modified'] as const).map((groupKey) =>
+      isCanvasGeneratedGroupPath(getCanvasGroupPath(image(path), groupKey)),
+    )
+  expect(isGenerated('clip.mp4')).toEqual([false, true, true, true])
+  expect(isGenerated('a/clip.mp4')).toEqual([false, false, false, false])
+  expect(getCanvasTypeGroupDefinition('audio')).toMatchObject({ key: 'audio', order: 1 })
+  const lookUps = [
+    getCanvasTypeGroupDefinition,
+    getCanvasSizeGroupDefinition,
+    getCanvasModifiedGroupDefinition,
+  ]
+  expect(lookUps.map((lookUp) => lookUp('gone').label())).toEqual(['其他', '未识别大小', '时间未知'])
+})
+
 test.each([
   [undefined, 'unknown'],
   [0, 'under-1mb'],
@@ -120,6 +149,15 @@ test.each([
   ],
 ])('reads the stored preference %s', (text, preference) => {
   expect(parseCanvasSortPreference(text)).toEqual(preference)
+})
+
+test('the board lays out a space as it was shown last, and otherwise by its own defaults', () => {
+  const defaults = { key: 'created', direction: 'desc', groupKey: 'none' }
+  const layout = { layoutMode: 'equal-height', layoutSize: 'small' }
+  expect(desktopCanvasLayoutPreference('S')).toEqual({ ...defaults, ...layout })
+  const stored = { key: 'size', direction: 'asc', layoutSize: 'large' }
+  vi.stubGlobal('localStorage', { getItem: () => JSON.stringify(stored) })
+  expect(desktopCanvasLayoutPreference('S')).toEqual({ ...layout, ...stored, groupKey: 'type' })
 })
 
 test('each folder of a space has a preference of its own', () => {

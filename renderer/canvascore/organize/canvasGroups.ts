@@ -13,37 +13,42 @@ import {
 } from './organizeEntry'
 import type { CanvasGroupKey, CanvasSortDirection } from './sortPreference'
 
-/** Generated groups stand in the order of their table. Its last row holds what belongs to no other. */
-interface GroupDefinition {
+/** A row of a table of groups. The last row of each holds what belongs to no other. */
+export interface CanvasGroupDefinition {
   readonly key: string
   /** Read in the present language. */
   readonly label: () => string
+  /** Place among the groups of its table. */
+  readonly order: number
 }
 
-type GeneratedGroupKey = Exclude<CanvasGroupKey, 'none'>
+// Each stands before a group's key in the place of a folder's path.
+export const CANVAS_SIZE_GROUP_PREFIX = '__briskloom_size_group__:'
+export const CANVAS_MODIFIED_GROUP_PREFIX = '__briskloom_modified_group__:'
+export const CANVAS_TYPE_GROUP_PREFIX = '__briskloom_type_group__:'
 
 const BYTES_PER_MB = 1024 ** 2
 const BYTES_PER_GB = 1024 ** 3
 
-const CANVAS_SIZE_GROUPS: readonly (GroupDefinition & { readonly from: number })[] = [
+const CANVAS_SIZE_GROUPS = inOrder([
   { key: '1gb-plus', label: () => t('1 GB 以上'), from: BYTES_PER_GB },
   { key: '100mb-1gb', label: () => '100 MB ~ 1 GB', from: 100 * BYTES_PER_MB },
   { key: '10mb-100mb', label: () => '10 MB ~ 100 MB', from: 10 * BYTES_PER_MB },
   { key: '1mb-10mb', label: () => '1 MB ~ 10 MB', from: BYTES_PER_MB },
   { key: 'under-1mb', label: () => t('1 MB 以下'), from: 0 },
   { key: 'unknown', label: () => t('未识别大小'), from: Number.NEGATIVE_INFINITY },
-]
+])
 
-const CANVAS_MODIFIED_GROUPS: readonly (GroupDefinition & { readonly daysBack: number })[] = [
+const CANVAS_MODIFIED_GROUPS = inOrder([
   { key: 'today', label: () => t('今天'), daysBack: 0 },
   { key: 'yesterday', label: () => t('昨天'), daysBack: 1 },
   { key: 'last-7-days', label: () => t('最近 7 天'), daysBack: 7 },
   { key: 'last-30-days', label: () => t('最近 30 天'), daysBack: 30 },
   { key: 'earlier', label: () => t('更早'), daysBack: Number.POSITIVE_INFINITY },
   { key: 'unknown', label: () => t('时间未知'), daysBack: Number.NaN },
-]
+])
 
-const CANVAS_TYPE_GROUPS: readonly (GroupDefinition & { readonly extensions: readonly string[] })[] = [
+const CANVAS_TYPE_GROUPS = inOrder([
   { key: 'video', label: () => t('视频'), extensions: ['mp4', 'mov', 'webm'] },
   { key: 'audio', label: () => t('音频'), extensions: ['aac', 'flac', 'm4a', 'mp3', 'ogg', 'wav'] },
   { key: '3d', label: () => '3D', extensions: CANVAS_MODEL_EXTENSIONS },
@@ -61,12 +66,30 @@ const CANVAS_TYPE_GROUPS: readonly (GroupDefinition & { readonly extensions: rea
   },
   { key: 'document', label: () => t('文档'), extensions: ['docx'] },
   { key: 'other', label: () => t('其他'), extensions: [] },
-]
+])
 
-const groups: Record<GeneratedGroupKey, { prefix: string; definitions: readonly GroupDefinition[] }> = {
-  size: { prefix: '__briskloom_size_group__:', definitions: CANVAS_SIZE_GROUPS },
-  modified: { prefix: '__briskloom_modified_group__:', definitions: CANVAS_MODIFIED_GROUPS },
-  type: { prefix: '__briskloom_type_group__:', definitions: CANVAS_TYPE_GROUPS },
+interface Grouping {
+  readonly prefix: string
+  readonly getKey: (element: CanvasImageElement) => string
+  readonly getDefinition: (key: string) => CanvasGroupDefinition
+}
+
+const groupings: Readonly<Record<Exclude<CanvasGroupKey, 'none'>, Grouping>> = {
+  size: {
+    prefix: CANVAS_SIZE_GROUP_PREFIX,
+    getKey: (element) => getCanvasSizeGroupKey(getCanvasAssetSize(element)),
+    getDefinition: getCanvasSizeGroupDefinition,
+  },
+  modified: {
+    prefix: CANVAS_MODIFIED_GROUP_PREFIX,
+    getKey: (element) => getCanvasModifiedGroupKey(getCanvasAssetModifiedTime(element)),
+    getDefinition: getCanvasModifiedGroupDefinition,
+  },
+  type: {
+    prefix: CANVAS_TYPE_GROUP_PREFIX,
+    getKey: getCanvasTypeGroupKey,
+    getDefinition: getCanvasTypeGroupDefinition,
+  },
 }
 
 export function getCanvasTypeGroupKey(element: CanvasImageElement): string {
@@ -92,10 +115,28 @@ export function getCanvasModifiedGroupKey(time: string, now = new Date()): strin
   return group?.key ?? 'earlier'
 }
 
+export function getCanvasSizeGroupDefinition(key: string): CanvasGroupDefinition {
+  return findDefinition(CANVAS_SIZE_GROUPS, key)
+}
+
+export function getCanvasModifiedGroupDefinition(key: string): CanvasGroupDefinition {
+  return findDefinition(CANVAS_MODIFIED_GROUPS, key)
+}
+
+export function getCanvasTypeGroupDefinition(key: string): CanvasGroupDefinition {
+  return findDefinition(CANVAS_TYPE_GROUPS, key)
+}
+
 /** The path of the generated group that holds an element, whatever folder it lies in. */
 export function getCanvasGeneratedGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
   if (groupKey === 'none') return getCanvasFolderPath(element)
-  return groups[groupKey].prefix + getGroupKey(element, groupKey)
+  const { prefix, getKey } = groupings[groupKey]
+  return prefix + getKey(element)
+}
+
+/** Answers whether a path stands for a generated group and not for a folder. */
+export function isCanvasGeneratedGroupPath(path: string): boolean {
+  return Object.values(groupings).some(({ prefix }) => path.startsWith(prefix))
 }
 
 /** The path of the block that holds an element: its folder, or a generated group for files that lie in none. */
@@ -106,8 +147,7 @@ export function getCanvasGroupPath(element: CanvasImageElement, groupKey: Canvas
 
 export function getCanvasGroupLabel(path: string, groupKey: CanvasGroupKey): string {
   if (groupKey === 'none') return path === UNGROUPED_FOLDER_PATH ? t('未分组') : lastSegment(path)
-  const order = groupOrder(path, groupKey)
-  return order === undefined ? lastSegment(path) : (groups[groupKey].definitions[order]?.label() ?? '')
+  return findGroup(path, groupKey)?.label() ?? lastSegment(path)
 }
 
 /** Generated groups first, in the order of their table; then folders by name, in the direction given. */
@@ -117,24 +157,25 @@ export function compareCanvasGroupCollections(
   groupKey: CanvasGroupKey,
   direction: CanvasSortDirection = 'desc',
 ): number {
-  const [one, other] = [left, right].map(({ path }) => groupOrder(path, groupKey))
-  if (one === undefined && other === undefined) {
-    return compareCanvasFolderCollections(left, right, 'name', direction)
-  }
-  if (one === undefined || other === undefined) return one === undefined ? 1 : -1
-  return one - other
+  const [one, other] = [findGroup(left.path, groupKey), findGroup(right.path, groupKey)]
+  if (one && other) return one.order - other.order
+  if (one || other) return one ? -1 : 1
+  return compareCanvasFolderCollections(left, right, 'name', direction)
 }
 
-/** Place of a generated group in its table, nothing for a folder. */
-function groupOrder(path: string, groupKey: CanvasGroupKey): number | undefined {
-  if (groupKey === 'none' || !path.startsWith(groups[groupKey].prefix)) return undefined
-  const { prefix, definitions } = groups[groupKey]
-  const order = definitions.findIndex(({ key }) => key === path.slice(prefix.length))
-  return order < 0 ? definitions.length - 1 : order
+/** The row of a generated group; nothing for a folder. */
+function findGroup(path: string, groupKey: CanvasGroupKey): CanvasGroupDefinition | undefined {
+  if (groupKey === 'none') return undefined
+  const { prefix, getDefinition } = groupings[groupKey]
+  return path.startsWith(prefix) ? getDefinition(path.slice(prefix.length)) : undefined
 }
 
-function getGroupKey(element: CanvasImageElement, groupKey: GeneratedGroupKey): string {
-  if (groupKey === 'type') return getCanvasTypeGroupKey(element)
-  if (groupKey === 'size') return getCanvasSizeGroupKey(getCanvasAssetSize(element))
-  return getCanvasModifiedGroupKey(getCanvasAssetModifiedTime(element))
+function findDefinition(rows: readonly CanvasGroupDefinition[], key: string): CanvasGroupDefinition {
+  return rows.find((row) => row.key === key) ?? (rows.at(-1) as CanvasGroupDefinition)
+}
+
+function inOrder<Row extends Omit<CanvasGroupDefinition, 'order'>>(
+  rows: readonly Row[],
+): readonly (Row & { readonly order: number })[] {
+  return rows.map((row, order) => ({ ...row, order }))
 }

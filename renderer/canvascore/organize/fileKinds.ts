@@ -5,7 +5,7 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { getCanvasGameAssetKind } from './gameAssets'
+import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
@@ -54,6 +54,19 @@ export function isAudioFile(relativePath: string): boolean {
   return AUDIO_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
+export function isModelFile(relativePath: string): boolean {
+  return getCanvasModelFormat(relativePath) !== undefined
+}
+
+export function isSpineFile(relativePath: string): boolean {
+  return getCanvasGameAssetKind(relativePath) === 'spine'
+}
+
+export function isDragonBonesFile(relativePath: string): boolean {
+  return getCanvasGameAssetKind(relativePath) === 'dragonbones'
+}
+
+/** Answers whether a file is a 3D model or a skeleton. */
 export function isGameAssetFile(relativePath: string): boolean {
   return getCanvasGameAssetKind(relativePath) !== 'none'
 }
@@ -62,7 +75,11 @@ export function isTextFile(relativePath: string): boolean {
   return TEXT_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
+export function isDocumentFile(relativePath: string): boolean {
+  return fileExtension(relativePath) === 'docx'
+}
+
 /** Answers whether a file's preview is drawn from the text in it. */
 export function isNodeContentFile(relativePath: string): boolean {
-  return isTextFile(relativePath) || fileExtension(relativePath) === 'docx'
+  return isTextFile(relativePath) || isDocumentFile(relativePath)
 }

@@ -45,10 +45,6 @@ export function getCanvasModelFormat(value: string): CanvasModelFormat | undefin
     : undefined
 }
 
-export function isCanvasModelFile(value: string): boolean {
-  return getCanvasModelFormat(value) !== undefined
-}
-
 export function isSpineSkeletonFile(value: string): boolean {
   const extension = getAssetExtension(value)
   if (extension === 'skel') return true
@@ -65,7 +61,7 @@ function isDragonBonesTextureDataFile(value: string): boolean {
 }
 
 export function getCanvasGameAssetKind(value: string): CanvasGameAssetKind {
-  if (isCanvasModelFile(value)) return 'model'
+  if (getCanvasModelFormat(value)) return 'model'
   if (isSpineSkeletonFile(value)) return 'spine'
   return isDragonBonesSkeletonFile(value) ? 'dragonbones' : 'none'
 }

@@ -1,3 +1,4 @@
+import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import { readRecordedRatio } from '../layout/aspectRatio'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from './fileKinds'
@@ -70,10 +71,7 @@ export function getCanvasAssetName(element: CanvasImageElement): string {
 
 /** Lower-case extension, empty for a name without one and for hidden files such as ".profile". */
 export function getCanvasAssetExtension(element: CanvasImageElement): string {
-  const source = getAssetKindSource(element)
-  const name = source.slice(Math.max(source.lastIndexOf('/'), source.lastIndexOf('\\')) + 1)
-  const dot = name.lastIndexOf('.')
-  return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
+  return pathExtension(getAssetKindSource(element)).slice(1)
 }
 
 export function getCanvasAssetModifiedTime({ asset }: CanvasImageElement): string {

@@ -25,7 +25,7 @@ export const DEFAULT_FILE_MANAGER_SORT_KEY = 'modified'
 export const DEFAULT_CANVAS_SORT_DIRECTION = 'desc'
 export const DEFAULT_CANVAS_GROUP_KEY = 'none'
 /** Grouping of a stored record that names none. */
-const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
+export const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_MODE = 'equal-height'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE = 'small'
 
@@ -38,6 +38,18 @@ export function canvasSortPreferenceStorageKey(projectId: string, scopePath?: st
 /** How a space's root was shown last, by the board or the file manager. */
 export function readCanvasSortPreference(projectId: string): CanvasSortPreference | undefined {
   return parseCanvasSortPreference(readStoredText(canvasSortPreferenceStorageKey(projectId)))
+}
+
+/** How the board lays out a space's files. What nobody has chosen yet has the board's defaults. */
+export function desktopCanvasLayoutPreference(projectId: string): Required<CanvasSortPreference> {
+  return {
+    key: DEFAULT_CANVAS_SORT_KEY,
+    direction: DEFAULT_CANVAS_SORT_DIRECTION,
+    groupKey: DEFAULT_CANVAS_GROUP_KEY,
+    layoutMode: DEFAULT_CANVAS_IMAGE_LAYOUT_MODE,
+    layoutSize: DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE,
+    ...readCanvasSortPreference(projectId),
+  }
 }
 
 /** Reads a stored record; nothing when it is missing or damaged. */

@@ -5,13 +5,13 @@ import {
   hasRasterPreview,
   isAudioFile,
   isGameAssetFile,
+  isModelFile,
   isNativePreviewFile,
   isNodeContentFile,
   isPsdFile,
   isRasterFile,
   isVideoFile,
 } from '../organize/fileKinds'
-import { isCanvasModelFile } from '../organize/gameAssets'
 import { filePlaceholderDataUrl } from './filePlaceholder'
 
 // Pictures are asked for first: a space holds thousands of them.
@@ -33,7 +33,7 @@ export function currentPreviewUrl(projectId: string, file: ProjectFile): string 
   const path = file.relativePath
   if (isRasterFile(path)) return assetUrl(projectId, file, 'canvas')
   if (isAudioFile(path)) return assetUrl(projectId, file, 'original', 'audio')
-  if (isCanvasModelFile(path)) return assetUrl(projectId, file, 'original', 'model')
+  if (isModelFile(path)) return assetUrl(projectId, file, 'original', 'model')
   return isReadWhole(path) ? assetUrl(projectId, file, 'original') : filePlaceholderDataUrl(path)
 }
 
@@ -53,7 +53,7 @@ export function historyPreviewUrl(projectId: string, contentHash: string, path: 
     return historyAssetUrl(projectId, contentHash, isNativePreviewFile(path) ? 'original' : 'canvas')
   }
   if (isAudioFile(path)) return historyAssetUrl(projectId, contentHash, 'original', 'audio')
-  if (isCanvasModelFile(path)) return historyAssetUrl(projectId, contentHash, 'original', 'model')
+  if (isModelFile(path)) return historyAssetUrl(projectId, contentHash, 'original', 'model')
   if (isNativePreviewFile(path)) return historyAssetUrl(projectId, contentHash, 'original', 'pdf')
   return isReadWhole(path)
     ? historyAssetUrl(projectId, contentHash, 'original')

@@ -1,6 +1,13 @@
 import { t } from '../../shell/language/t'
-import { fileExtension, isAudioFile, isTextFile, isVideoFile } from '../organize/fileKinds'
-import { getCanvasGameAssetKind, isCanvasModelFile } from '../organize/gameAssets'
+import {
+  fileExtension,
+  isAudioFile,
+  isDragonBonesFile,
+  isGameAssetFile,
+  isSpineFile,
+  isTextFile,
+  isVideoFile,
+} from '../organize/fileKinds'
 
 const pageStroke = 'stroke="#b8c2c5" stroke-opacity="0.5" stroke-width="5"'
 const symbolFill = 'fill="#f4f6f6" fill-opacity="0.9"'
@@ -38,13 +45,15 @@ function escapeXml(value: string): string {
 function describe(value: string, label: string): [keyof typeof symbols, string] {
   if (isVideoFile(value)) return ['video', t('视频文件 · 点击播放')]
   if (isAudioFile(value)) return ['audio', t('音频文件 · 点击播放')]
-  const kind = getCanvasGameAssetKind(value)
-  if (kind === 'spine') return ['gameAsset', t('Spine 动画 · 点击预览')]
-  if (kind === 'dragonbones') return ['gameAsset', t('DragonBones 动画 · 点击预览')]
-  if (isCanvasModelFile(value)) return ['gameAsset', t('{0} 模型 · 点击预览', label)]
+  if (isGameAssetFile(value)) return ['gameAsset', describeGameAsset(value, label)]
   if (fileExtension(value) === 'pdf') return ['other', t('PDF 文件 · 点击预览')]
   if (isTextFile(value)) return ['other', t('文本文件 · 点击预览')]
   return ['other', t('在系统应用中打开')]
+}
+
+function describeGameAsset(value: string, label: string): string {
+  if (isSpineFile(value)) return t('Spine 动画 · 点击预览')
+  return isDragonBonesFile(value) ? t('DragonBones 动画 · 点击预览') : t('{0} 模型 · 点击预览', label)
 }
 
 function drawPicture(label: string, symbol: string, subtitle: string): string {

@@ -2,6 +2,17 @@ import { readStoredText, writeStoredText } from '../../shell/store/storedValue'
 
 /** One sidebar for all spaces, shared by the file manager and the board. */
 const SIDEBAR_OPEN_STORAGE_KEY = 'briskloom.canvas.sidebarOpen.v1'
+/** Width on the board, in pixels. */
+const SIDEBAR_WIDTH_STORAGE_KEY = 'briskloom.canvas.sidebarWidth.v5'
+
+const SIDEBAR_MIN_WIDTH = 104
+const SIDEBAR_MAX_WIDTH = 360
+const DEFAULT_SIDEBAR_WIDTH = 200
+
+/** Left free at each side of the board's pictures. */
+const CANVAS_CONTENT_GUTTER = 48
+/** The board is laid out at least as wide as one item, however narrow the window. */
+const CANVAS_MIN_WIDTH = 180
 
 /** The sidebar is open until somebody closes it. */
 export function readSidebarOpen(): boolean {
@@ -10,4 +21,20 @@ export function readSidebarOpen(): boolean {
 
 export function writeSidebarOpen(isOpen: boolean) {
   writeStoredText(SIDEBAR_OPEN_STORAGE_KEY, String(isOpen))
+}
+
+export function limitSidebarWidth(width: number): number {
+  return Math.min(SIDEBAR_MAX_WIDTH, Math.max(SIDEBAR_MIN_WIDTH, width))
+}
+
+/** The width that the sidebar takes from the board, nothing while it is closed. */
+export function readCanvasSidebarWidth(): number {
+  if (!readSidebarOpen()) return 0
+  const width = Number.parseFloat(readStoredText(SIDEBAR_WIDTH_STORAGE_KEY) ?? '')
+  return Number.isFinite(width) ? limitSidebarWidth(width) : DEFAULT_SIDEBAR_WIDTH
+}
+
+/** The width to which the board lays out a space's files. */
+export function desktopCanvasMaxWidth(): number {
+  return Math.max(CANVAS_MIN_WIDTH, innerWidth - readCanvasSidebarWidth() - 2 * CANVAS_CONTENT_GUTTER)
 }

@@ -1,9 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
-import { writeSidebarOpen } from '../../canvascore/projection/sidebarMemory'
+import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/projection/sidebarMemory'
 import { fileManagerStore } from '../fileManagerStore'
 
-const MIN_WIDTH = 104
-const MAX_WIDTH = 360
 /** Long enough for the files to be painted once in their old place, from which they then slide. */
 const SLIDE_DELAY = 32
 
@@ -28,7 +26,7 @@ export function startSidebarResize(press: ReactPointerEvent<HTMLElement>): void 
   const resizing = new AbortController()
   const { signal } = resizing
   const move = ({ clientX }: PointerEvent) => {
-    fileManagerStore.setState({ sidebarWidth: Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, clientX)) })
+    fileManagerStore.setState({ sidebarWidth: limitSidebarWidth(clientX) })
   }
   const end = () => {
     resizing.abort()
