@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer as createNetServer } from 'node:net'
 import { watch } from 'rolldown'
 import { createServer } from 'vite'
+import { endWithThisProcess } from '../main/desktop/application/endWithThisProcess'
 import { applicationEnvironment, bridgeBundle, buildApplication, mainBundle } from './steps/buildApplication'
 import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
@@ -38,6 +39,7 @@ async function restartApplication() {
     stdio: 'inherit',
     env: { ...process.env, ...applicationEnvironment, BRISKLOOM_PAGE_SERVER: pageServer },
   })
+  endWithThisProcess(started)
   started.once('exit', (code) => {
     if (application === started) process.exit(code ?? 0)
   })

@@ -277,6 +277,7 @@ class EngineShell implements DesktopShell {
 
   /** What a dead page showed is lost, and nothing in its window answers any more. */
   private hearCrash(pageId: string, reason: string, exitCode: number): void {
+    process.stderr.write(`The process of a page has ended unexpectedly (${reason}); its window closes.\n`)
     const window = [...this.windows.values()].find(({ page }) => page.engineId === pageId)
     window?.page.hearCrash(reason, exitCode)
     window?.destroy()

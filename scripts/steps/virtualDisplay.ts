@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { endWithThisProcess } from '../../main/desktop/application/endWithThisProcess'
 
 /** Runs something on a screen of its own, with a window manager, that nobody sees; takes both down again. */
 export async function withVirtualDisplay<Result>(
@@ -8,8 +9,10 @@ export async function withVirtualDisplay<Result>(
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
+  endWithThisProcess(server)
   const environment = { DISPLAY: `:${await readDisplayNumber(server)}`, WAYLAND_DISPLAY: '' }
   const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, ...environment } })
+  endWithThisProcess(manager)
   try {
     return await use(environment)
   } finally {

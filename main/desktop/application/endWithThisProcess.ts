@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 
-/** Nobody could use this program any more once the application has ended. */
+/** Ends a program that nobody could use any more once this process has ended. */
 export function endWithThisProcess(child: ChildProcess): void {
   const end = () => child.kill()
   process.once('exit', end)
