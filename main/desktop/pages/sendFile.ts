@@ -66,7 +66,7 @@ async function sendBytes(response: ServerResponse, file: FileHandle, { start, en
  * pieces: it stops reading once it has enough for a while but keeps its connection, and the engine has only six
  * for all pages together.
  */
-export function readRange(
+function readRange(
   header: string | undefined,
   size: number,
   isForPlayer: boolean,
