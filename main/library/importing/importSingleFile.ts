@@ -1,6 +1,5 @@
-import { randomUUID } from 'node:crypto'
 import type { Stats } from 'node:fs'
-import { lstat, rm, utimes } from 'node:fs/promises'
+import { lstat, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import {
@@ -18,6 +17,7 @@ import {
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
 import { availablePath, installTemporaryFile } from '../contents/installTemporaryFile'
+import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
@@ -31,7 +31,7 @@ import {
   type ImportSource,
   readPicture,
   requestedPath,
-  resolveImportSource,
+  withImportSource,
 } from './readImportFile'
 
 /** What imports work on, handed on from the service. */
@@ -65,7 +65,7 @@ export async function importNewFile(
 ): Promise<ImportedFile> {
   return withImport(stores, space, file, async ({ source, extension }) => {
     const target = importTargetPath(file, extension)
-    const { path, relativePath, contentHash, stats } = await placeFile(space.rootPath, target, source)
+    const { path, relativePath, contentHash, stats } = await copyIntoSpace(space.rootPath, target, source)
     const modifiedAt = fileTimeText(stats.mtimeMs)
     if (isProjectRasterExtension(extension)) {
       await ensureProjectThumbnail(path, stores.thumbnailCacheRoot, contentHash, 'gallery', {
@@ -131,12 +131,9 @@ async function withImport<Result>(
   file: ImportAssetFile,
   importIt: (read: ReadImport) => Promise<Result>,
 ): Promise<Result> {
-  const source = await resolveImportSource(file, join(contentStoreBaseRoot, projectId, 'uploads'))
-  try {
-    return await importIt({ source, extension: await readExtension(file, source) })
-  } finally {
-    await source.cleanUp()
-  }
+  return withImportSource(file, join(contentStoreBaseRoot, projectId, 'uploads'), async (source) =>
+    importIt({ source, extension: await readExtension(file, source) }),
+  )
 }
 
 /** Fails for what a space does not hold, and for a picture that can't be read. */
@@ -155,14 +152,13 @@ async function readExtension(file: ImportAssetFile, { path }: ImportSource): Pro
 }
 
 /** Under the first free name. One that is taken while the file is being copied is passed over too. */
-async function placeFile(
+async function copyIntoSpace(
   rootPath: string,
   wishedPath: string,
   source: ImportSource,
 ): Promise<{ path: string; relativePath: string; contentHash: string; stats: Stats }> {
   const folder = await ensureTargetFolder(rootPath, join(rootPath, wishedPath))
-  const temporaryPath = join(folder, `.briskloom-import-${randomUUID()}.tmp`)
-  try {
+  return withTemporaryFile(join(folder, '.briskloom-import-'), async (temporaryPath) => {
     const contentHash = await copyReferencedSource(source.path, temporaryPath)
     if (source.modifiedAt) await keepModificationTime(temporaryPath, source.modifiedAt)
     // Once it has its place the user may change it, and the change must not pass for what was imported.
@@ -175,9 +171,7 @@ async function placeFile(
         return { path, relativePath: relative(rootPath, path).split(sep).join('/'), contentHash, stats }
       }
     }
-  } finally {
-    await rm(temporaryPath, { force: true })
-  }
+  })
 }
 
 /** Some file systems refuse times that others hold; the file then keeps the time of its copy. */

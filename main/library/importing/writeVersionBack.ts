@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { lstatSync, renameSync, type Stats } from 'node:fs'
-import { access, chmod, constants, lstat, rm } from 'node:fs/promises'
+import { access, chmod, constants, lstat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
+import { withTemporaryFile } from '../contents/withTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
 import type { VersionToApply } from '../versions/AssetVersionRepository'
@@ -108,8 +109,7 @@ async function replaceContent(
   contentPath: string,
   contentHash: string,
 ): Promise<Stats> {
-  const temporaryPath = join(dirname(path), `.briskloom-version-${randomUUID()}.tmp`)
-  try {
+  return withTemporaryFile(join(dirname(path), '.briskloom-version-'), async (temporaryPath) => {
     if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
       throw new Error('这个版本的原文件已损坏，暂时无法使用')
     }
@@ -117,9 +117,7 @@ async function replaceContent(
     const written = await lstat(temporaryPath)
     await replaceUnchanged(temporaryPath, path, replaced)
     return written
-  } finally {
-    await rm(temporaryPath, { force: true })
-  }
+  })
 }
 
 /** The user may have saved the file, or made it anew, while its bytes were being stored. */

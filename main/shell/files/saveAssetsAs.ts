@@ -1,12 +1,12 @@
-import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, realpath, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
 import type {
   SaveAssetAsResult,
   SaveAssetsAsRequest,
   SaveAssetsAsResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
 import { hasErrorCode } from '../../library/hasErrorCode'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
@@ -28,13 +28,10 @@ export async function saveAssetAs(
 
 /** Writes the copy aside first: a disk that fills up must not cost the file that was to be replaced. */
 async function replaceByCopy(source: string, target: string): Promise<void> {
-  const temporaryPath = join(dirname(target), `.briskloom-copy-${randomUUID()}.tmp`)
-  try {
+  await withTemporaryFile(join(dirname(target), '.briskloom-copy-'), async (temporaryPath) => {
     await copyFile(source, temporaryPath)
     await rename(temporaryPath, target)
-  } finally {
-    await rm(temporaryPath, { force: true })
-  }
+  })
 }
 
 /** Copies files into one folder, each under a free name. */
