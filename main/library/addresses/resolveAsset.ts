@@ -12,7 +12,7 @@ import {
   isInsideDirectory,
   resolveProjectAssetPath,
 } from '../contents/resolveProjectAssetPath'
-import { fileTimeText } from '../files/ScannedFile'
+import { fileState, isUnchanged } from '../files/ScannedFile'
 import { ensureCameraImagePreview, getCameraPreviewPath } from '../pictures/cameraPicture'
 import { findCameraExtension } from '../pictures/drawThumbnail'
 import {
@@ -74,7 +74,7 @@ async function resolveVersion(
   const isStored = isInsideDirectory(contentStoreBaseRoot, path)
   if (isStored) return resolveVariant(sources, variant, content)
   // The user can change this file at any time.
-  const expected = await readFileState(path)
+  const expected = fileState(await stat(path))
   return { ...(await resolveVariant(sources, variant, { ...content, expected })), headers: NO_STORE }
 }
 
@@ -90,9 +90,8 @@ async function resolveFile(
   const mimeType = PROJECT_ASSET_MIME_TYPES[pathExtension(path)]
   if (!mimeType) throw new Error('Unsupported asset')
 
-  const expected = await readFileState(path)
-  const isUnchanged = expected.size === indexed.size && expected.modifiedAt === indexed.modifiedAt
-  const contentHash = isUnchanged ? indexed.contentHash : null
+  const expected = fileState(await stat(path))
+  const contentHash = isUnchanged(expected, indexed) ? indexed.contentHash : null
   const content = { path, mimeType, contentHash, sourceRelativePath: relativePath, expected }
   const answer = await resolveVariant(sources, variant, content)
   // The address outlives this content unless it names it.
@@ -166,9 +165,4 @@ async function resolveCameraPreview(
     mimeType: 'image/jpeg',
     headers: LONG_LIVED,
   }
-}
-
-async function readFileState(path: string): Promise<{ size: number; modifiedAt: string }> {
-  const { size, mtimeMs } = await stat(path)
-  return { size, modifiedAt: fileTimeText(mtimeMs) }
 }

@@ -8,13 +8,11 @@ import {
 } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { HashedFile, ScannedFile } from './ScannedFile'
+import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
 
 /** What a scan needs to know of an indexed file. */
-export interface FileIndexEntry {
+export interface FileIndexEntry extends FileState {
   readonly relativePath: string
-  readonly size: number
-  readonly modifiedAt: string
   readonly contentHash: string | null
   readonly width: number | null
   readonly height: number | null

@@ -1,24 +1,36 @@
+import type { Stats } from 'node:fs'
+
+/** By these a file that has changed is told from one that has not. */
+export interface FileState {
+  readonly size: number
+  readonly modifiedAt: string
+}
+
 /** A file as its folder lists it. */
-export interface ScannedFile {
+export interface ScannedFile extends FileState {
   /** From the space's folder, separated by "/" on every platform. */
   readonly relativePath: string
   readonly name: string
   /** Lower case, without the dot. */
   readonly extension: string
-  readonly size: number
   readonly createdAt: string
-  readonly modifiedAt: string
 }
 
 /** A file whose content is known; size and time are those of the listing that the hash belongs to. */
-export interface HashedFile {
+export interface HashedFile extends FileState {
   readonly relativePath: string
-  readonly size: number
-  readonly modifiedAt: string
   readonly contentHash: string
   /** Pixels as shown, only of pictures. */
   readonly width?: number
   readonly height?: number
+}
+
+export function fileState({ size, mtimeMs }: Stats): FileState {
+  return { size, modifiedAt: fileTimeText(mtimeMs) }
+}
+
+export function isUnchanged(current: FileState, recorded: FileState | undefined): boolean {
+  return current.size === recorded?.size && current.modifiedAt === recorded.modifiedAt
 }
 
 const FIRST_TIME = Date.parse('0000-01-01T00:00:00.000Z')

@@ -140,9 +140,8 @@ export class ProjectAssetImportService {
   }
 
   async #openSpace(projectId: string): Promise<ImportSpace> {
-    const project = this.#projects.getById(projectId)
-    if (!project) throw new Error('本地项目不存在')
-    return { projectId, rootPath: await realpath(project.sourceDirectory) }
+    const { sourceDirectory } = this.#projects.requireById(projectId)
+    return { projectId, rootPath: await realpath(sourceDirectory) }
   }
 
   async #importVersion(

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import type { ImportAssetFile, ProjectAssetImportConflict } from '../../../contracts/assets/importRecords'
 import { pathExists } from '../contents/installTemporaryFile'
-import { fileTimeText } from '../files/ScannedFile'
+import { type FileState, fileState } from '../files/ScannedFile'
 import type { ImportSpace, ImportStores } from './importSingleFile'
 import { importTargetPath, resolveInside } from './importTarget'
 import {
@@ -109,10 +109,10 @@ async function findConflict(
   }
 }
 
-async function readDiskFile(path: string): Promise<{ size: number; modifiedAt: string } | null> {
+async function readDiskFile(path: string): Promise<FileState | null> {
   try {
     const stats = await stat(path)
-    return stats.isFile() ? { size: stats.size, modifiedAt: fileTimeText(stats.mtimeMs) } : null
+    return stats.isFile() ? fileState(stats) : null
   } catch {
     return null
   }

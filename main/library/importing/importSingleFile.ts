@@ -19,7 +19,7 @@ import {
 import { availablePath, installTemporaryFile } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
-import { fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
+import { fileState, fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource } from '../pictures/indexImageSource'
 import { readPsdDimensions } from '../pictures/photoshopPicture'
@@ -66,7 +66,6 @@ export async function importNewFile(
   return withImport(stores, space, file, async ({ source, extension }) => {
     const target = importTargetPath(file, extension)
     const { path, relativePath, contentHash, stats } = await copyIntoSpace(space.rootPath, target, source)
-    const modifiedAt = fileTimeText(stats.mtimeMs)
     if (isProjectRasterExtension(extension)) {
       await ensureProjectThumbnail(path, stores.thumbnailCacheRoot, contentHash, 'gallery', {
         sourceRelativePath: relativePath,
@@ -77,9 +76,8 @@ export async function importNewFile(
       relativePath,
       name: basename(relativePath),
       extension: extension.slice(1),
-      size: stats.size,
+      ...fileState(stats),
       createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
-      modifiedAt,
       contentHash,
       ...dimensions,
     }
@@ -157,7 +155,7 @@ async function copyIntoSpace(
   wishedPath: string,
   source: ImportSource,
 ): Promise<{ path: string; relativePath: string; contentHash: string; stats: Stats }> {
-  const folder = await ensureTargetFolder(rootPath, join(rootPath, wishedPath))
+  const folder = await ensureTargetFolder(rootPath, wishedPath)
   return withTemporaryFile(join(folder, '.briskloom-import-'), async (temporaryPath) => {
     const contentHash = await copyReferencedSource(source.path, temporaryPath)
     if (source.modifiedAt) await keepModificationTime(temporaryPath, source.modifiedAt)

@@ -8,7 +8,7 @@ import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } fr
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
-import { fileTimeText } from '../files/ScannedFile'
+import { fileState, fileTimeText } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
 import type { VersionToApply } from '../versions/AssetVersionRepository'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
@@ -29,9 +29,9 @@ export async function writeVersionBack(
   const { files, versions, contentStoreBaseRoot } = stores
   const version = versions.getVersionForApply(assetId, versionId)
   const { sourceRelativePath, contentHash } = version
-  const wishedPath = resolveInside(space.rootPath, sourceRelativePath, '素材路径无效')
-  const folder = await ensureTargetFolder(space.rootPath, wishedPath)
-  const path = join(folder, basename(wishedPath))
+  resolveInside(space.rootPath, sourceRelativePath, '素材路径无效')
+  const folder = await ensureTargetFolder(space.rootPath, sourceRelativePath)
+  const path = join(folder, basename(sourceRelativePath))
 
   const indexed = files.getByRelativePath(space.projectId, sourceRelativePath)
   const replaced = await readStats(path)
@@ -49,11 +49,7 @@ export async function writeVersionBack(
   }
 
   const written = await replaceContent(path, replaced, contentPath, contentHash)
-  const file = {
-    relativePath: sourceRelativePath,
-    size: written.size,
-    modifiedAt: fileTimeText(written.mtimeMs),
-  }
+  const file = { relativePath: sourceRelativePath, ...fileState(written) }
   const createdAt = indexed?.createdAt ?? fileTimeText((replaced ?? written).birthtimeMs)
   const name = basename(sourceRelativePath)
   const extension = pathExtension(name).slice(1)

@@ -4,11 +4,11 @@ import { join, parse, relative, sep } from 'node:path'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import { fileTimeText } from '../files/ScannedFile'
+import { fileState, isUnchanged } from '../files/ScannedFile'
 import { THUMBNAIL_PROCESSOR_VERSION } from '../pictures/ensureProjectThumbnail'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
 import { Cleaning, isAbandoned, isTemporaryFile, measureFolder } from './Cleaning'
-import { type ContentReferences, type ContentSource, readContentReferences } from './contentReferences'
+import { type ContentReferences, readContentReferences } from './contentReferences'
 
 const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_PROCESSOR_VERSION}`, EDITOR_IMAGE_DIRECTORY]
 
@@ -66,14 +66,10 @@ async function canBeMadeAgain(
 ): Promise<boolean> {
   if (!isHeld(hash) || existsSync(getContentBlobPath(storeRoot, hash))) return true
   for (const source of listSources(hash)) {
-    if (await isUnchanged(source)) return true
+    const stats = await stat(join(source.sourceDirectory, source.relativePath)).catch(() => null)
+    if (stats && isUnchanged(fileState(stats), source)) return true
   }
   return false
-}
-
-async function isUnchanged({ sourceDirectory, relativePath, ...recorded }: ContentSource): Promise<boolean> {
-  const stats = await stat(join(sourceDirectory, relativePath)).catch(() => null)
-  return stats?.size === recorded.size && fileTimeText(stats.mtimeMs) === recorded.modifiedAt
 }
 
 /** Thumbnails lie in a folder named by the hash; the editor's pictures bear it themselves. */

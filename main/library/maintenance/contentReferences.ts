@@ -1,10 +1,9 @@
 import type { ProjectDatabase } from '../database/openProjectDatabase'
+import type { FileState } from '../files/ScannedFile'
 
-export interface ContentSource {
+interface ContentSource extends FileState {
   readonly sourceDirectory: string
   readonly relativePath: string
-  readonly size: number
-  readonly modifiedAt: string
 }
 
 export interface ContentVersion extends ContentSource {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { ThumbnailVariant } from '../../../contracts/assets/assetAddress'
 import { isContentHash } from '../contents/hashProjectFile'
 import { pathExists } from '../contents/installTemporaryFile'
-import { fileTimeText } from '../files/ScannedFile'
+import { type FileState, fileState, isUnchanged } from '../files/ScannedFile'
 import { drawPicture, drawThumbnail, type ThumbnailSize } from './drawThumbnail'
 import { ensureCachedFile } from './ensureCachedFile'
 
@@ -39,7 +39,7 @@ export interface ThumbnailSource {
   /** Names the kind of file where the source path does not, as with stored contents. */
   readonly sourceRelativePath?: string
   /** Size and time that the hash belongs to. With it, a file that has changed fails and leaves no thumbnail. */
-  readonly expected?: { readonly size: number; readonly modifiedAt: string }
+  readonly expected?: FileState
 }
 
 /** Makes the thumbnail unless it exists. */
@@ -61,9 +61,7 @@ export async function ensureProjectThumbnail(
 
 /** Fails when the file is no longer the one that its hash belongs to. */
 export async function checkUnchanged(sourcePath: string, { expected }: ThumbnailSource): Promise<void> {
-  if (!expected) return
-  const { size, mtimeMs } = await stat(sourcePath)
-  if (size !== expected.size || fileTimeText(mtimeMs) !== expected.modifiedAt) {
+  if (expected && !isUnchanged(fileState(await stat(sourcePath)), expected)) {
     throw new Error('Source changed while its thumbnail was drawn')
   }
 }

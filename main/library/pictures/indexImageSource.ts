@@ -6,7 +6,7 @@ import { copyReferencedSource, installBlob, type StoredContent } from '../conten
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, pathExists } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
-import { fileTimeText } from '../files/ScannedFile'
+import { fileState } from '../files/ScannedFile'
 import { drawPicture, drawThumbnail, findCameraExtension } from './drawThumbnail'
 import { checkUnchanged, getThumbnailPath, THUMBNAIL_VARIANTS } from './ensureProjectThumbnail'
 import type { ImageDimensions } from './imageDimensions'
@@ -39,16 +39,16 @@ async function installThumbnail(temporaryPath: string, thumbnailPath: string): P
 }
 
 async function hashAndDraw(sourcePath: string, webpPath: string): Promise<IndexedImage> {
-  const { size, mtimeMs } = await stat(sourcePath)
+  const expected = fileState(await stat(sourcePath))
   const needsPath = isPsdPath(sourcePath) || findCameraExtension(sourcePath) !== ''
-  if (size <= MAX_BYTES_IN_MEMORY && !needsPath) {
+  if (expected.size <= MAX_BYTES_IN_MEMORY && !needsPath) {
     const bytes = await readFile(sourcePath)
     const contentHash = createHash('sha256').update(bytes).digest('hex')
     return { contentHash, ...(await drawPicture(bytes, webpPath, THUMBNAIL_VARIANTS.gallery)) }
   }
   const contentHash = await hashProjectFile(sourcePath)
   const shown = await drawThumbnail(sourcePath, undefined, webpPath, THUMBNAIL_VARIANTS.gallery)
-  await checkUnchanged(sourcePath, { expected: { size, modifiedAt: fileTimeText(mtimeMs) } })
+  await checkUnchanged(sourcePath, { expected })
   return { contentHash, ...shown }
 }
 

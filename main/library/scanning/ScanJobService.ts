@@ -11,7 +11,7 @@ import {
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { getSharedContentStoreRoot } from '../contents/contentBlobs'
 import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
-import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import { type HashedFile, isUnchanged } from '../files/ScannedFile'
 import { startWorker } from '../startWorker'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import type { KnownFilesPart, ScanThreadData, ScanWorkerMessage } from './scanMessages'
@@ -212,7 +212,7 @@ export class ScanJobService {
     const { project, scanToken, knownFiles, listedPaths } = job
     if (message.type === 'batch') {
       for (const { relativePath } of message.files) listedPaths.add(relativePath)
-      const changed = message.files.filter((file) => !isSameFile(file, knownFiles.get(file.relativePath)))
+      const changed = message.files.filter((file) => !isUnchanged(file, knownFiles.get(file.relativePath)))
       if (changed.length > 0) this.#files.upsertBatch(project.id, scanToken, changed)
     } else if (message.type === 'thumbnailBatch') {
       const changed = message.files.filter((file) => !isSettled(file, knownFiles.get(file.relativePath)))
@@ -256,14 +256,10 @@ export class ScanJobService {
   }
 }
 
-function isSameFile(file: ScannedFile | HashedFile, known: FileIndexEntry | undefined): boolean {
-  return known?.size === file.size && known.modifiedAt === file.modifiedAt
-}
-
 /** Index and asset already say what was found. Looking each file up once more would take most of a scan's time. */
 function isSettled(file: HashedFile, known: FileIndexEntry | undefined): boolean {
   return (
-    isSameFile(file, known) &&
+    isUnchanged(file, known) &&
     known?.contentHash === file.contentHash &&
     known.assetContentHash === file.contentHash &&
     known.width === (file.width ?? null) &&

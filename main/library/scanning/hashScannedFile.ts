@@ -7,7 +7,7 @@ import {
 import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import type { ScanWorkerData } from './scanMessages'
@@ -39,12 +39,10 @@ export function hashScannedFile(
   return restoreThumbnail(folders, unchanged)
 }
 
-function reuseHash(
-  { relativePath, size, modifiedAt }: ScannedFile,
-  known: FileIndexEntry,
-): HashedFile | null {
+function reuseHash(file: ScannedFile, known: FileIndexEntry): HashedFile | null {
+  const { relativePath, size, modifiedAt } = file
   const { contentHash, width, height } = known
-  if (!contentHash || known.size !== size || known.modifiedAt !== modifiedAt) return null
+  if (!contentHash || !isUnchanged(file, known)) return null
   return width && height
     ? { relativePath, size, modifiedAt, contentHash, width, height }
     : { relativePath, size, modifiedAt, contentHash }
@@ -91,12 +89,12 @@ async function hashChangedFile(
 /** The hash counts only for the file as it was listed; changed content is kept, since the file may change again. */
 async function confirmHash(
   { rootPath, contentStoreRoot }: ScanFolders,
-  { relativePath, name, size, modifiedAt }: ScannedFile,
+  file: ScannedFile,
   known: FileIndexEntry | undefined,
   content: Pick<HashedFile, 'contentHash' | 'width' | 'height'>,
 ): Promise<HashedFile> {
-  const current = readScannedFile(rootPath, relativePath, name)
-  if (current.size !== size || current.modifiedAt !== modifiedAt) {
+  const { relativePath, size, modifiedAt } = file
+  if (!isUnchanged(readScannedFile(rootPath, relativePath, file.name), file)) {
     throw new Error(`Changed while it was read: ${relativePath}`)
   }
   const earlierHash = known?.contentHash ?? known?.assetContentHash

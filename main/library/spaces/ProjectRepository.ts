@@ -31,6 +31,13 @@ export class ProjectRepository {
     return toProject(this.#statements.getById.get(projectId))
   }
 
+  /** Fails for a space that is unknown or removed. */
+  requireById(projectId: string): LocalProject {
+    const project = this.getById(projectId)
+    if (!project) throw new Error('本地项目不存在')
+    return project
+  }
+
   getBySourceDirectory(sourceDirectory: string): LocalProject | null {
     return toProject(this.#statements.getByDirectory.get(sourceDirectory))
   }

@@ -24,12 +24,12 @@ export class ProjectVersionService {
   ) {}
 
   list(projectId: string): ProjectSpaceVersion[] {
-    this.#checkProject(projectId)
+    this.projects.requireById(projectId)
     return this.versions.list(projectId)
   }
 
   create({ projectId, payload, name }: CreateProjectSpaceVersionRequest): ProjectSpaceVersion {
-    this.#checkProject(projectId)
+    this.projects.requireById(projectId)
     // The version comes first: it refuses a damaged payload, which must not replace the canvas either.
     const version = this.versions.create({ projectId, payload, name, kind: 'manual' })
     this.projects.saveCanvas(projectId, payload)
@@ -38,7 +38,7 @@ export class ProjectVersionService {
 
   /** Puts canvas and source files back; the state of before is kept as a version of its own. */
   async restore(projectId: string, versionId: string): Promise<RestoreProjectSpaceVersionResult> {
-    this.#checkProject(projectId)
+    this.projects.requireById(projectId)
     const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
     const changes = await this.#planChanges(projectId, assetVersionMap)
     const keptCanvas = this.#keepCanvas(projectId)
@@ -110,9 +110,5 @@ export class ProjectVersionService {
       }
     }
     return isUndone
-  }
-
-  #checkProject(projectId: string): void {
-    if (!this.projects.getById(projectId)) throw new Error('本地项目不存在')
   }
 }

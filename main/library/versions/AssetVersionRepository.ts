@@ -5,7 +5,7 @@ import type {
   ProjectAssetPageResult,
 } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import type { HashedFile } from '../files/ScannedFile'
+import type { FileState, HashedFile } from '../files/ScannedFile'
 import { buildAssets } from './buildAssets'
 import { listAssetPage } from './listAssetPage'
 import { moveSourcePath } from './moveSourcePath'
@@ -35,11 +35,9 @@ export interface StagedFile {
 }
 
 /** A source in short, for comparing an incoming file with it. */
-export interface SourceIndexEntry {
+export interface SourceIndexEntry extends FileState {
   readonly sourceRelativePath: string
   readonly assetId: string
-  readonly size: number
-  readonly modifiedAt: string
   readonly sourceContentHash: string
   readonly workingContentHash: string | null
 }
@@ -53,16 +51,8 @@ export interface VersionToApply {
   readonly ordinal: number
 }
 
-/** The source file as it is after a version was written into it. */
-export interface WrittenFile {
-  readonly size: number
-  readonly modifiedAt: string
-}
-
-export interface ReferencedSource {
+export interface ReferencedSource extends FileState {
   readonly relativePath: string
-  readonly size: number
-  readonly modifiedAt: string
 }
 
 /** Assets and their versions: each asset follows one source file and keeps the contents it has had. */
@@ -162,8 +152,8 @@ export class AssetVersionRepository {
     return getVersionForApply(this.#statements, assetId, versionId)
   }
 
-  /** Records that the version's bytes have been written into the source file, and confirms it. */
-  applyVersion(assetId: string, versionId: string, file: WrittenFile, note?: string): DesktopAsset {
+  /** Records that the source file, as it is now, holds the version's bytes, and confirms the version. */
+  applyVersion(assetId: string, versionId: string, file: FileState, note?: string): DesktopAsset {
     return this.#change(assetId, () => applyVersion(this.#statements, assetId, versionId, file, note))
   }
 

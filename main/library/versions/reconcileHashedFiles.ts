@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path/posix'
+import { isUnchanged } from '../files/ScannedFile'
 import type { HashedAssetFile } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
 import { normalizedPath } from './normalizedPath'
@@ -30,13 +31,12 @@ function reconcileHashedFile(
   const { assetId } = source
   const { relativePath, size, modifiedAt, contentHash } = file
   const isSameContent = source.contentHash === contentHash
-  const isUnchanged =
+  const isSettled =
     isSameContent &&
     source.state === 'present' &&
     source.relativePath === relativePath &&
-    source.size === size &&
-    source.modifiedAt === modifiedAt
-  if (isUnchanged) return assetId
+    isUnchanged(file, source)
+  if (isSettled) return assetId
 
   statements.setSourceContent.run({ assetId, relativePath, size, modifiedAt, contentHash, now })
   statements.setTitle.run({ assetId, title: basename(relativePath), now })

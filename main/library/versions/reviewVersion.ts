@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { StagedFile, VersionToApply, WrittenFile } from './AssetVersionRepository'
+import type { FileState } from '../files/ScannedFile'
+import type { StagedFile, VersionToApply } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
 import { normalizedPath } from './normalizedPath'
 import type { VersionStatements } from './versionStatements'
@@ -78,7 +79,7 @@ export function applyVersion(
   statements: VersionStatements,
   assetId: string,
   versionId: string,
-  { size, modifiedAt }: WrittenFile,
+  { size, modifiedAt }: FileState,
   noteText: string | undefined,
 ): void {
   const asset = statements.findAsset.get(assetId)

@@ -4,7 +4,6 @@ import type {
 } from '../../../contracts/assets/fileActionRecords'
 import type { DesktopPage } from '../../desktop/DesktopShell'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { requireProject } from '../spaces/checkProjectDirectory'
 import { resolveSourceFile } from './resolveSourceFile'
 
 /** Moves a file to the system's trash; the scan that follows takes it out of the index. */
@@ -13,8 +12,8 @@ export async function deleteSourceFile(
   request: DeleteSourceFileRequest,
   sender: DesktopPage,
 ): Promise<DeleteSourceFileResult> {
-  await dependencies.shell.moveToTrash(await resolveSourceFile(dependencies, request))
-  const project = requireProject(dependencies, request.projectId)
-  dependencies.scanJobService.requestReconcile(project, sender)
+  const { shell, projectRepository, scanJobService } = dependencies
+  await shell.moveToTrash(await resolveSourceFile(dependencies, request))
+  scanJobService.requestReconcile(projectRepository.requireById(request.projectId), sender)
   return { deleted: true, sourceRelativePath: request.sourceRelativePath }
 }

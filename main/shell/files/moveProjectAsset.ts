@@ -1,10 +1,9 @@
-import { mkdir, realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   MoveProjectAssetRequest,
   MoveProjectAssetResult,
 } from '../../../contracts/assets/fileActionRecords'
-import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
+import { ensureFolderInside } from '../../library/contents/ensureFolderInside'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { moveIndexedFile } from './moveIndexedFile'
@@ -18,32 +17,20 @@ export async function moveProjectAsset(
   const { projectFileRepository, assetVersionRepository } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
   const sourcePath = toLogicalPath(sourceRelativePath)
-  const file = projectFileRepository.getByRelativePath(projectId, sourcePath)
-  if (!file) throw new Error('素材文件不存在，请先同步目录')
+  if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
+    throw new Error('素材文件不存在，请先同步目录')
+  }
   await resolveFileInside(root, sourcePath)
 
-  const targetFolder = await ensureFolderInside(root, toLogicalPath(targetFolderPath))
-  const targetPath = toRelativePath(root, join(targetFolder, basename(sourcePath)))
-  if (targetPath === sourcePath) {
-    const source = assetVersionRepository.getSourceIndex(projectId, sourcePath)
-    return { file, asset: source && assetVersionRepository.getById(source.assetId) }
-  }
-
-  const assetId = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
-  if (assetId === false) throw new Error('目标分组中已有同名文件')
-  const movedFile = projectFileRepository.getByRelativePath(projectId, targetPath)
-  if (!movedFile) throw new Error('素材索引更新失败')
-  return { file: movedFile, asset: assetId === null ? null : assetVersionRepository.getById(assetId) }
-}
-
-/** Step by step, so that nothing is made behind a link that leads out of the space. */
-async function ensureFolderInside(root: string, logicalPath: string): Promise<string> {
-  let folder = root
-  for (const name of logicalPath.split('/').filter(Boolean)) {
-    const next = join(folder, name)
-    await mkdir(next, { recursive: true })
-    folder = await realpath(next)
-    if (!isInsideDirectory(root, folder)) throw new Error('目标分组超出项目目录')
-  }
-  return folder
+  const folderPath = toLogicalPath(targetFolderPath)
+  const folder = await ensureFolderInside(root, folderPath, '目标分组超出项目目录')
+  const targetPath = toRelativePath(root, join(folder, basename(sourcePath)))
+  const isThere =
+    targetPath === sourcePath ||
+    (await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath))
+  if (!isThere) throw new Error('目标分组中已有同名文件')
+  const file = projectFileRepository.getByRelativePath(projectId, targetPath)
+  if (!file) throw new Error('素材索引更新失败')
+  const source = assetVersionRepository.getSourceIndex(projectId, targetPath)
+  return { file, asset: source && assetVersionRepository.getById(source.assetId) }
 }

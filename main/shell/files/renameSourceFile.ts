@@ -6,7 +6,7 @@ import type {
 import type { DesktopPage } from '../../desktop/DesktopShell'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { checkProjectDirectory, requireProject } from '../spaces/checkProjectDirectory'
+import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { moveIndexedFile } from './moveIndexedFile'
 import { resolveFileInside, toLogicalPath, toRelativePath } from './resolveSourceFile'
 
@@ -16,7 +16,7 @@ export async function renameSourceFile(
   { projectId, sourceRelativePath, newName }: RenameSourceFileRequest,
   sender: DesktopPage,
 ): Promise<RenameSourceFileResult> {
-  const { projectFileRepository, scanJobService } = dependencies
+  const { projectRepository, projectFileRepository, scanJobService } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
   const sourcePath = toLogicalPath(sourceRelativePath)
   if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
@@ -28,9 +28,9 @@ export async function renameSourceFile(
   if (!isInsideDirectory(root, target)) throw new Error('文件名无效')
   const targetPath = toRelativePath(root, target)
   if (targetPath !== sourcePath) {
-    const assetId = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
-    if (assetId === false) throw new Error('同一文件夹中已有同名文件')
-    scanJobService.requestReconcile(requireProject(dependencies, projectId), sender)
+    const isMoved = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
+    if (!isMoved) throw new Error('同一文件夹中已有同名文件')
+    scanJobService.requestReconcile(projectRepository.requireById(projectId), sender)
   }
   return { renamed: true, sourceRelativePath: targetPath }
 }

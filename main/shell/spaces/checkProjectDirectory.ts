@@ -1,7 +1,6 @@
 import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import { parse } from 'node:path'
-import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 
@@ -18,20 +17,10 @@ export async function validateSourceDirectory(requestedPath: string, userDataPat
   return directory
 }
 
-export function requireProject(
-  { projectRepository }: Pick<IpcHandlerDependencies, 'projectRepository'>,
-  projectId: string,
-): LocalProject {
-  const project = projectRepository.getById(projectId)
-  if (!project) throw new Error('本地项目不存在')
-  return project
-}
-
 /** The space's real folder. Disks come and go, so it is checked anew for every request. */
 export async function checkProjectDirectory(
-  dependencies: Pick<IpcHandlerDependencies, 'projectRepository' | 'userDataPath'>,
+  { projectRepository, userDataPath }: Pick<IpcHandlerDependencies, 'projectRepository' | 'userDataPath'>,
   projectId: string,
 ): Promise<string> {
-  const { sourceDirectory } = requireProject(dependencies, projectId)
-  return validateSourceDirectory(sourceDirectory, dependencies.userDataPath)
+  return validateSourceDirectory(projectRepository.requireById(projectId).sourceDirectory, userDataPath)
 }

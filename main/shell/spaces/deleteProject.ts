@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { DeleteProjectRequest, DeleteProjectResult } from '../../../contracts/spaces/spaceRecords'
 import { removeUnusedContent } from '../../library/maintenance/removeUnusedContent'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { requireProject } from './checkProjectDirectory'
 
 /** Hides a space, or removes it for good with everything that was stored for it alone. */
 export async function deleteProject(
@@ -11,7 +10,7 @@ export async function deleteProject(
   { projectId, purgeCache }: DeleteProjectRequest,
 ): Promise<DeleteProjectResult> {
   const { projectRepository, projectDirectoryWatchService, scanJobService } = dependencies
-  requireProject(dependencies, projectId)
+  projectRepository.requireById(projectId)
   await projectDirectoryWatchService.unwatch(projectId)
   scanJobService.cancelProject(projectId)
   if (!purgeCache) {

@@ -1,7 +1,7 @@
 import type { RelinkProjectResult } from '../../../contracts/spaces/spaceRecords'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { requireProject, validateSourceDirectory } from './checkProjectDirectory'
+import { validateSourceDirectory } from './checkProjectDirectory'
 
 /** Lets the user say where a space's folder has moved to. */
 export async function relinkProject(
@@ -9,7 +9,7 @@ export async function relinkProject(
   projectId: string,
 ): Promise<RelinkProjectResult> {
   const { shell, projectRepository, projectDirectoryWatchService, userDataPath } = dependencies
-  requireProject(dependencies, projectId)
+  projectRepository.requireById(projectId)
   const chosenPath = await shell.dialogs.chooseFolder({
     title: mainT('重新定位项目目录'),
     buttonLabel: mainT('选择目录'),

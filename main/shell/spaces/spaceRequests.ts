@@ -2,7 +2,7 @@ import type { AnswerChannel } from '../answerChannel'
 import { mainT } from '../application/applicationLanguage'
 import { moveProjectAsset } from '../files/moveProjectAsset'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { checkProjectDirectory, requireProject } from './checkProjectDirectory'
+import { checkProjectDirectory } from './checkProjectDirectory'
 import { createProject } from './createProject'
 import { deleteProject } from './deleteProject'
 import { relinkProject } from './relinkProject'
@@ -24,7 +24,7 @@ export function registerProjectIpcHandlers(
 
   answerChannel('projectList', () => projectRepository.list())
   answerChannel('projectCheckDirectory', async (projectId) => {
-    requireProject(dependencies, projectId)
+    projectRepository.requireById(projectId)
     const available = await checkProjectDirectory(dependencies, projectId).then(
       () => true,
       () => false,
@@ -48,7 +48,7 @@ export function registerProjectIpcHandlers(
 
   answerChannel('projectStartScan', async (projectId, sender) => {
     await checkProjectDirectory(dependencies, projectId)
-    return scanJobService.requestReconcile(requireProject(dependencies, projectId), sender)
+    return scanJobService.requestReconcile(projectRepository.requireById(projectId), sender)
   })
   answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))
   answerChannel('projectGetInitialFiles', ({ projectId, limit }) => ({
@@ -63,11 +63,11 @@ export function registerProjectIpcHandlers(
   answerChannel('projectMoveAsset', (request) => moveProjectAsset(dependencies, request))
 
   answerChannel('projectLoadCanvas', (projectId) => {
-    requireProject(dependencies, projectId)
+    projectRepository.requireById(projectId)
     return projectRepository.loadCanvas(projectId)
   })
   answerChannel('projectSaveCanvas', ({ projectId, payload }) => {
-    requireProject(dependencies, projectId)
+    projectRepository.requireById(projectId)
     return projectRepository.saveCanvas(projectId, payload)
   })
   answerChannel('projectListVersions', (projectId) => projectVersionService.list(projectId))
