@@ -12,17 +12,9 @@ const files = readdirSync(folder)
   .filter((file) => file.endsWith('.bench.ts'))
   .filter((file) => wanted.length === 0 || wanted.some((name) => file.includes(name)))
 
-if (process.platform === 'linux' && !ensureSystemTools(['browser', 'display', 'windowManager']))
-  process.exit(1)
+if (!ensureSystemTools('display', 'windowManager', 'keyboardTool')) process.exit(1)
 await buildApplication()
-if (process.platform === 'linux') {
-  await withVirtualDisplay('1600x1000', async (environment) => {
-    Object.assign(process.env, environment)
-    await runAll()
-  })
-} else {
-  await runAll()
-}
+await withVirtualDisplay(runAll)
 process.exit()
 
 async function runAll() {

@@ -9,7 +9,7 @@ import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 
 // Pages reload by themselves as they change; a change of the main process or the bridge starts the application anew.
-if (!ensureSystemTools(process.platform === 'linux' ? ['browser', 'dialogs'] : ['browser'])) process.exit(1)
+if (!ensureSystemTools('dialogs')) process.exit(1)
 await buildApplication()
 // The build has left its own mode behind, in which changed parts of a page can't be replaced.
 process.env.NODE_ENV = 'development'

@@ -26,12 +26,7 @@ const spaces = [
 const target = join(projectFolder, 'shots')
 const library = mkdtempSync(join(tmpdir(), 'briskloom-shots-'))
 
-if (
-  process.platform === 'linux' &&
-  !ensureSystemTools(['browser', 'display', 'windowManager', 'chineseFont'])
-) {
-  process.exit(1)
-}
+if (!ensureSystemTools('display', 'windowManager', 'chineseFont')) process.exit(1)
 await buildApplication()
 rmSync(target, { recursive: true, force: true })
 mkdirSync(target)
@@ -42,12 +37,7 @@ for (const folder of spaces.slice(0, -1)) {
     preserveTimestamps: true,
   })
 }
-await (process.platform === 'linux'
-  ? withVirtualDisplay('1600x1000', async (environment) => {
-      Object.assign(process.env, environment)
-      await shootEverything()
-    })
-  : shootEverything())
+await withVirtualDisplay(shootEverything)
 rmSync(library, { recursive: true, force: true })
 console.log(`Screenshots: ${target}`)
 process.exit()

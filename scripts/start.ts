@@ -9,7 +9,7 @@ if (!hasDisplay) {
   console.error('BriskLoom opens windows, and this session has no display to show them on.')
   process.exit(1)
 }
-if (!ensureSystemTools(process.platform === 'linux' ? ['browser', 'dialogs'] : ['browser'])) process.exit(1)
+if (!ensureSystemTools('dialogs')) process.exit(1)
 await buildApplication()
 const values = ['dist/main/startMainProcess.js', ...process.argv.slice(2)]
 process.exit(await runCommand(process.execPath, values, applicationEnvironment))

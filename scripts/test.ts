@@ -15,22 +15,17 @@ const stages: Record<string, () => Promise<number>> = {
     return 0
   },
   unit: () => runPackage(vitest, ['run', '--project', 'unit']),
-  journeys: () =>
-    inWindows((environment) => runPackage(vitest, ['run', '--project', 'journeys'], environment)),
-}
-
-async function inWindows(run: (environment: NodeJS.ProcessEnv) => Promise<number>): Promise<number> {
-  const tools = [
-    'browser',
-    'dialogs',
-    'display',
-    'windowManager',
-    'windowTool',
-    'keyboardTool',
-    'chineseFont',
-  ] as const
-  if (process.platform !== 'linux') return run({})
-  return ensureSystemTools(tools) ? withVirtualDisplay('1600x1000', run) : 1
+  journeys: async () => {
+    const hasTools = ensureSystemTools(
+      'dialogs',
+      'display',
+      'windowManager',
+      'windowTool',
+      'keyboardTool',
+      'chineseFont',
+    )
+    return hasTools ? withVirtualDisplay(() => runPackage(vitest, ['run', '--project', 'journeys'])) : 1
+  },
 }
 
 const times: string[] = []

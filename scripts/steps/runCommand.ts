@@ -23,10 +23,6 @@ export function runCommand(
 }
 
 /** Runs the command-line entry of an installed package. */
-export function runPackage(
-  entry: string,
-  values: readonly string[],
-  environment?: NodeJS.ProcessEnv,
-): Promise<number> {
-  return runCommand(process.execPath, [`node_modules/${entry}`, ...values], environment)
+export function runPackage(entry: string, values: readonly string[]): Promise<number> {
+  return runCommand(process.execPath, [`node_modules/${entry}`, ...values])
 }

@@ -18,20 +18,21 @@ const tools = {
   chineseFont: { debianPackage: 'fonts-noto-cjk', isPresent: () => hasFont(':lang=zh-cn') },
 } satisfies Record<string, SystemTool>
 
-export type SystemToolName = keyof typeof tools
+type LinuxTool = Exclude<keyof typeof tools, 'browser'>
 
 /**
- * Makes sure that the system has these programs: installs them where that needs no question (root on a
- * Debian-like system), else prints the one command to type. Answers whether all are there.
+ * Makes sure that the system has a browser and, on Linux, these programs: installs them where that needs no question
+ * (root on a Debian-like system), else prints the one command to type. Answers whether all are there.
  */
-export function ensureSystemTools(names: readonly SystemToolName[]): boolean {
-  const missing = names.map((name) => tools[name]).filter((tool) => !tool.isPresent())
-  if (missing.length === 0) return true
-  const packages = missing.map((tool) => tool.debianPackage)
+export function ensureSystemTools(...names: readonly LinuxTool[]): boolean {
   if (process.platform !== 'linux') {
+    if (tools.browser.isPresent()) return true
     console.error('BriskLoom needs Chromium, Chrome or Edge. Please install one of them.')
     return false
   }
+  const missing = [tools.browser, ...names.map((name) => tools[name])].filter((tool) => !tool.isPresent())
+  if (missing.length === 0) return true
+  const packages = missing.map((tool) => tool.debianPackage)
   if (!hasCommand('apt-get')) {
     console.error(`Please install these packages with your system's package manager: ${packages.join(' ')}`)
     return false

@@ -1,20 +1,21 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { endWithThisProcess } from '../../main/desktop/application/endWithThisProcess'
 
-/** Runs something on a screen of its own, with a window manager, that nobody sees; takes both down again. */
-export async function withVirtualDisplay<Result>(
-  size: string,
-  use: (environment: NodeJS.ProcessEnv) => Promise<Result>,
-): Promise<Result> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+/**
+ * Lets windows open on a screen that nobody sees, with a window manager, and takes both down again. Other systems than
+ * Linux have only the real screen.
+ */
+export async function withVirtualDisplay<Result>(openWindows: () => Promise<Result>): Promise<Result> {
+  if (process.platform !== 'linux') return openWindows()
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   endWithThisProcess(server)
-  const environment = { DISPLAY: `:${await readDisplayNumber(server)}`, WAYLAND_DISPLAY: '' }
-  const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, ...environment } })
+  Object.assign(process.env, { DISPLAY: `:${await readDisplayNumber(server)}`, WAYLAND_DISPLAY: '' })
+  const manager = spawn('openbox', [], { stdio: 'ignore' })
   endWithThisProcess(manager)
   try {
-    return await use(environment)
+    return await openWindows()
   } finally {
     manager.kill()
     server.kill()

@@ -11,6 +11,7 @@ import { answerAssetRequest } from '../../main/library/addresses/answerAssetRequ
 import { getThumbnailPath } from '../../main/library/pictures/ensureProjectThumbnail'
 import { describeFile, openTemporaryLibrary, type TemporaryLibrary } from '../temporaryLibrary'
 import type { BenchResult } from './BenchResult'
+import { median } from './median'
 
 const FILES = 100_000
 const LOADED_THUMBNAILS = 4000
@@ -111,7 +112,3 @@ let next = 0
 const loadNext = async () => { while (next < paths.length) await load(paths[next++]) }
 Promise.all(Array.from({ length: 6 }, loadNext)).then(() => parentPort.postMessage(performance.now() - start))
 `
-
-function median(values: readonly number[]): number {
-  return [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
-}

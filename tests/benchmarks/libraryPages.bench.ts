@@ -1,5 +1,6 @@
 import { describeFile, openTemporaryLibrary, type TemporaryLibrary } from '../temporaryLibrary'
 import type { BenchResult } from './BenchResult'
+import { median } from './median'
 
 const fileCount = 100_000
 
@@ -62,8 +63,4 @@ function comparePages(name: string, times: number[]): BenchResult {
     unit: 'ms',
     yardstick: { name: 'first tenth', value: median(times.slice(1, tenth + 1)) },
   }
-}
-
-function median(values: number[]): number {
-  return values.sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
 }

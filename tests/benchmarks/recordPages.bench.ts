@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { config } from 'zod/mini'
 import type { BenchResult } from './BenchResult'
+import { median } from './median'
 
 const PAGE_SIZE = 512
 const ROUNDS = 400
@@ -42,12 +43,12 @@ function makeFiles() {
   }))
 }
 
-/** The median, in milliseconds. */
+/** In milliseconds. */
 function measure(run: () => unknown): number {
   const times = Array.from({ length: ROUNDS }, () => {
     const start = performance.now()
     run()
     return performance.now() - start
   })
-  return times.sort((one, other) => one - other)[ROUNDS / 2] ?? 0
+  return median(times)
 }

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { findBrowser } from '../../main/desktop/browser/findBrowser'
 import { startApplication, waitFor } from '../journeys/startApplication'
 import type { BenchResult } from './BenchResult'
+import { median } from './median'
 
 const RUNS = 5
 
@@ -25,9 +26,15 @@ export async function bench(): Promise<BenchResult[]> {
   const views: number[] = []
   const emptyWindows: number[] = []
   try {
-    for (let run = 0; run <= RUNS; run++) {
-      emptyWindows.push(await timeWindow('Empty', findBrowser() ?? 'chromium', browserFlags, folder))
-      windows.push(await timeWindow('BriskLoom', process.execPath, ['dist/main/startMainProcess.js'], folder))
+    const timeEmptyWindow = () => timeWindow('Empty', findBrowser() ?? 'chromium', browserFlags, folder)
+    const timeMainWindow = () =>
+      timeWindow('BriskLoom', process.execPath, ['dist/main/startMainProcess.js'], folder)
+    // The first starts make the data that the measured ones find.
+    await timeEmptyWindow()
+    await timeMainWindow()
+    for (let run = 0; run < RUNS; run++) {
+      emptyWindows.push(await timeEmptyWindow())
+      windows.push(await timeMainWindow())
       views.push(await timeFirstView(folder))
     }
   } finally {
@@ -75,9 +82,4 @@ async function end(child: ChildProcess): Promise<void> {
 
 function isVisible(name: string): boolean {
   return spawnSync('xdotool', ['search', '--onlyvisible', '--class', name]).status === 0
-}
-
-/** Of all but the first, which made the data. */
-function median([, ...values]: readonly number[]): number {
-  return values.sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
 }
