@@ -1,11 +1,9 @@
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { joinClasses } from '../shell/kit/joinClasses'
-import { useKeyLayer } from '../shell/kit/keyLayers'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
-import { SettingsModal } from '../shell/settings/SettingsModal'
 import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
 import { openingAction, runFileAction } from './actions/fileActions'
@@ -14,7 +12,7 @@ import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
 import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
 import { fileManagerStore } from './fileManagerStore'
-import { followWindowState, openSettings } from './fileManagerWindow'
+import { followWindowState } from './fileManagerWindow'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
 import { Scrollbar } from './scrolling/Scrollbar'
@@ -55,18 +53,10 @@ function OpenSpace(host: FileManagerViewProps) {
 
   useEffect(followWindowState, [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
-  useKeyLayer(true, {
-    last(event) {
-      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
-      event.preventDefault()
-      openSettings()
-    },
-  })
   useFileKeys({ viewport, currentEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries })
 
   const progress = readScanProgress(host)
-  const isSettingsOpen = useStore(fileManagerStore, (state) => state.isSettingsOpen)
   return (
     <SpaceFrame>
       {host.error && (
@@ -105,10 +95,6 @@ function OpenSpace(host: FileManagerViewProps) {
       <Scrollbar />
       <Marquee />
       <FileContextMenu host={host} currentEntries={currentEntries} />
-      <SettingsModal
-        open={isSettingsOpen}
-        onClose={() => fileManagerStore.setState({ isSettingsOpen: false })}
-      />
     </SpaceFrame>
   )
 }

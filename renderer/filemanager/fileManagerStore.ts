@@ -45,7 +45,6 @@ export interface FileManagerState {
 
   readonly openMenu: ToolbarMenu | null
   readonly contextMenu: (Point & { readonly elementId: string }) | null
-  readonly isSettingsOpen: boolean
 
   readonly sidebarOpen: boolean
   readonly sidebarWidth: number
@@ -78,7 +77,6 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   hoveredElementIds: nothing,
   openMenu: null,
   contextMenu: null,
-  isSettingsOpen: false,
   sidebarOpen: true,
   sidebarWidth: 240,
   sidebarResizing: false,

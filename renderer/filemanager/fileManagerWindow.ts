@@ -1,11 +1,5 @@
 import type { WindowState } from '../../contracts/application/windowRecords'
 import { desktopApi } from '../shell/desktopApi'
-import { fileManagerStore } from './fileManagerStore'
-
-/** Shows the settings in their window, or inside this one when that cannot be opened. */
-export function openSettings(): void {
-  desktopApi.openSettingsWindow().catch(() => fileManagerStore.setState({ isSettingsOpen: true }))
-}
 
 /**
  * Marks the page while its window is maximised or fills the screen: the system's window buttons are gone then, and

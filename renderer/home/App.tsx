@@ -5,6 +5,7 @@ import { createDesktopFileElements } from '../canvascore/projection/createDeskto
 import { FileManagerView } from '../filemanager/FileManagerView'
 import { desktopApi } from '../shell/desktopApi'
 import { useAppLanguage } from '../shell/language/appLanguage'
+import { SettingsOpener } from '../shell/settings/SettingsOpener'
 import { useStore } from '../shell/store/createStore'
 import { appStore, isOpenSpace } from './appStore'
 import { loadProjectData } from './data/loadProjectData'
@@ -46,6 +47,7 @@ export function App() {
       <Messages />
       <UpdateDialog />
       <DeleteProjectDialog />
+      <SettingsOpener />
     </>
   )
 }

@@ -17,7 +17,6 @@ export interface AppState {
   readonly status: AppStatus | null
   readonly updateState: AppUpdateState | null
   readonly isUpdateOpen: boolean
-  readonly isSettingsOpen: boolean
   readonly messages: readonly AppMessage[]
 
   /** Most recently used first. */
@@ -60,7 +59,6 @@ export const appStore = createStore<AppState>({
   status: null,
   updateState: null,
   isUpdateOpen: false,
-  isSettingsOpen: false,
   messages: [],
   projects: [],
   projectsLoaded: false,

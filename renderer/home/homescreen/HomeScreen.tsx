@@ -3,17 +3,15 @@ import { Button, Spinner } from '../../shell/kit/Button'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { Plus, Settings } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
-import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { Wordmark } from '../../shell/kit/Wordmark'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
-import { SettingsModal } from '../../shell/settings/SettingsModal'
+import { openSettings } from '../../shell/settings/SettingsOpener'
 import { useStore } from '../../shell/store/createStore'
 import { appStore } from '../appStore'
 import { warmSpaces } from '../data/warmSpaces'
-import { openSettings } from '../openSettings'
 import { createProject } from '../spaces/createProject'
 import { hasUpdate } from '../updates/followUpdates'
 import { HeroCarousel } from './HeroCarousel'
@@ -29,15 +27,7 @@ export function HomeScreen() {
   const projects = useStore(appStore, (state) => state.projects)
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   const isCreating = useStore(appStore, (state) => state.isCreating)
-  const isSettingsOpen = useStore(appStore, (state) => state.isSettingsOpen)
   const cards = useSpaceCards()
-  useKeyLayer(true, {
-    last(event) {
-      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
-      event.preventDefault()
-      openSettings()
-    },
-  })
   useEffect(() => {
     if (!projectsLoaded) return
     void readProjectPreviews(projects.map(({ id }) => id))
@@ -84,7 +74,6 @@ export function HomeScreen() {
         </Tooltip>
       </div>
       <VersionBadge />
-      <SettingsModal open={isSettingsOpen} onClose={() => appStore.setState({ isSettingsOpen: false })} />
     </>
   )
 }

@@ -1,28 +1,24 @@
 import { useSyncExternalStore } from 'react'
-import { type AppTheme, readUserPreferences, subscribeUserPreferences } from '../preferences/userPreferences'
-
-let applicationTheme = readUserPreferences().theme
+import {
+  type AppTheme,
+  readUserPreferences,
+  subscribeUserPreferences,
+  type UserPreferences,
+} from '../preferences/userPreferences'
 
 /**
  * Marks the document with the theme and keeps the mark in step. Called before the first render: components
  * that listen later find the new colours already in place.
  */
 export function initializeApplicationTheme(): () => void {
-  applyTheme(readUserPreferences().theme)
-  return subscribeUserPreferences(({ theme }) => {
-    if (theme !== applicationTheme) applyTheme(theme)
-  })
+  markTheme(readUserPreferences())
+  return subscribeUserPreferences(markTheme)
 }
 
 export function useAppTheme(): AppTheme {
-  return useSyncExternalStore(subscribeUserPreferences, getAppTheme)
+  return useSyncExternalStore(subscribeUserPreferences, () => readUserPreferences().theme)
 }
 
-function getAppTheme(): AppTheme {
-  return applicationTheme
-}
-
-function applyTheme(theme: AppTheme): void {
-  applicationTheme = theme
+function markTheme({ theme }: UserPreferences): void {
   document.documentElement.dataset.theme = theme
 }

@@ -1,0 +1,26 @@
+import { desktopApi } from '../desktopApi'
+import { useKeyLayer } from '../kit/keyLayers'
+import { createStore, useStore } from '../store/createStore'
+import { SettingsModal } from './SettingsModal'
+
+const openerStore = createStore({ isSettingsOpen: false })
+
+/** Shows the settings in their window, or inside this one when that cannot be opened. */
+export function openSettings(): void {
+  desktopApi.openSettingsWindow().catch(() => openerStore.setState({ isSettingsOpen: true }))
+}
+
+/** Lets a window open the settings by their key, and holds the dialog that stands in for theirs. */
+export function SettingsOpener() {
+  const isSettingsOpen = useStore(openerStore, (state) => state.isSettingsOpen)
+  useKeyLayer(true, {
+    last(event) {
+      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
+      event.preventDefault()
+      openSettings()
+    },
+  })
+  return (
+    <SettingsModal open={isSettingsOpen} onClose={() => openerStore.setState({ isSettingsOpen: false })} />
+  )
+}
