@@ -18,5 +18,5 @@ const icons = new Map<string, IconComponent>(
 
 export function FileTypeIcon({ element }: { readonly element: CanvasImageElement }) {
   const Icon = icons.get(getCanvasAssetExtension(element)) ?? File
-  return <Icon className="file-type-icon" aria-hidden="true" />
+  return <Icon aria-hidden="true" />
 }

@@ -22,7 +22,7 @@ export function Checkbox({ checked, onChange, label, disabled, className, ...oth
       <span className="checkbox-box" aria-hidden="true">
         <Check size={12} strokeWidth={3} />
       </span>
-      <span className="checkbox-label">{label}</span>
+      <span>{label}</span>
     </label>
   )
 }
