@@ -87,7 +87,7 @@ function refreshInBatches(event: ScanProgressEvent): void {
   refreshTimer ??= setTimeout(refresh, Math.max(REFRESH_DELAY, restingUntil - now), projectId)
 }
 
-/** What waits to be read again was of another space, or will be read by who calls this. */
+/** Drops a planned reading: it was for another space, or the caller reads the space itself. */
 function forgetRefresh(): void {
   batch = undefined
   clearTimeout(refreshTimer)

@@ -1,7 +1,7 @@
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { isDesktopFileProjectionPrepared } from '../../canvascore/projection/prepareDesktopFileElements'
-import { appStore, isOpenSpace, NO_OPEN_SPACE, setFileCount, showScan } from '../appStore'
+import { type AppState, appStore, isOpenSpace, NO_OPEN_SPACE, setFileCount, showScan } from '../appStore'
 import { type LoadOutcome, loadProjectData, overtakeLoads } from '../data/loadProjectData'
 import {
   abortOtherReads,
@@ -32,36 +32,15 @@ export async function openProject(project: LocalProject): Promise<void> {
   const { id } = project
   const isLatest = beginOpening()
   abortOtherReads(id)
-  const isFromHome = appStore.getState().activeProject === null
+  const { activeProject, fileCounts } = appStore.getState()
   appStore.setState({ openingProjectId: id })
 
   const cached = getCachedData(id)
   const isPrepared = cached !== undefined && isDesktopFileProjectionPrepared(id, cached.files, cached.assets)
-  // Projecting a whole large space now would hold up the page.
-  let first: FirstFiles | undefined =
-    cached && (isPrepared ? cached : { ...cached, files: cached.files.slice(0, PROJECT_INITIAL_FILES_LIMIT) })
-  const show = (first: FirstFiles, isCountKnown = true) => {
-    if (isCountKnown && first.fileCount === 0 && !hasBeenScanned(id)) showScan(id, true)
-    setFileCount(id, first.fileCount)
-    const isPartial = !isPrepared && first.files.length < first.fileCount
-    appStore.setState({
-      ...NO_OPEN_SPACE,
-      openingProjectId: null,
-      activeProject: project,
-      files: first.files,
-      assets: first.assets,
-      isLoading: isPartial || (!isPrepared && first.files.length === 0),
-      isPartial,
-    })
-  }
-
-  if (isFromHome) {
-    const initial = getFreshInitialFiles(id)
-    const known = first ?? (initial && { ...initial, assets: [] })
-    const fileCount = appStore.getState().fileCounts.get(id) ?? 0
-    show(known ?? { files: [], assets: [], fileCount }, known !== undefined)
-  }
+  let first = isPrepared ? cached : findFirstFiles(id)
   if (!first) {
+    // Home gives way at once, an open space only when there is something to show in its place.
+    if (!activeProject) showSpace(project, { isLoading: true, isPartial: (fileCounts.get(id) ?? 0) > 0 })
     try {
       first = { ...(await requestProjectInitialFiles(id)), assets: [] }
     } catch {
@@ -71,9 +50,17 @@ export async function openProject(project: LocalProject): Promise<void> {
       return
     }
     if (!isLatest()) return
-    if (isFromHome) show(first)
   }
-  if (!isFromHome) show(first)
+  const { files, assets, fileCount } = first
+  const isPartial = !isPrepared && files.length < fileCount
+  if (fileCount === 0 && !hasBeenScanned(id)) showScan(id, true)
+  setFileCount(id, fileCount)
+  showSpace(project, {
+    files,
+    assets,
+    isPartial,
+    isLoading: isPartial || (!isPrepared && files.length === 0),
+  })
 
   let outcome: LoadOutcome = 'applied'
   if (!isPrepared || !isFresh(cached)) {
@@ -89,6 +76,18 @@ export async function openProject(project: LocalProject): Promise<void> {
   }
   if (outcome !== 'failed') void startScan(id)
   void checkDirectory(id)
+}
+
+/** What can be shown of a space at once: projecting a large one whole would hold up the page. */
+function findFirstFiles(projectId: string): FirstFiles | undefined {
+  const cached = getCachedData(projectId)
+  if (cached) return { ...cached, files: cached.files.slice(0, PROJECT_INITIAL_FILES_LIMIT) }
+  const initial = getFreshInitialFiles(projectId)
+  return initial && { ...initial, assets: [] }
+}
+
+function showSpace(project: LocalProject, state: Partial<AppState>): void {
+  appStore.setState({ ...NO_OPEN_SPACE, openingProjectId: null, activeProject: project, ...state })
 }
 
 export function openProjectById(projectId: string): void {
