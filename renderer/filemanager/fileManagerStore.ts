@@ -1,7 +1,7 @@
 import { createStore } from '../shell/store/createStore'
 import type { FileManagerPreference } from './viewOptions'
 
-export type ToolbarMenu = 'filter' | 'layout' | 'sort'
+export type ToolbarMenuName = 'filter' | 'layout' | 'sort'
 
 export interface Point {
   readonly x: number
@@ -43,7 +43,7 @@ export interface FileManagerState {
   /** The files that the pointer is over in the sidebar. */
   readonly hoveredElementIds: ReadonlySet<string>
 
-  readonly openMenu: ToolbarMenu | null
+  readonly openMenu: ToolbarMenuName | null
   readonly contextMenu: (Point & { readonly elementId: string }) | null
 
   readonly sidebarOpen: boolean

@@ -2,6 +2,7 @@ import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState
 import { createFileManagerGalleryLayout } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
 import { FileManagerCard } from '../items/FileManagerCard'
@@ -99,24 +100,6 @@ function placeCells({ cells, top, height }: GalleryRow, gap: number, base: numbe
     left += width + gap
     return cell
   })
-}
-
-/** Whole pixels inside the padding of an element, known before the first paint. */
-function useInnerSize(element: React.RefObject<HTMLElement | null>) {
-  const [size, setSize] = useState({ width: 0, height: 0 })
-  useLayoutEffect(() => {
-    const measured = element.current
-    if (!measured) return
-    const measure = () => {
-      const { clientWidth: width, clientHeight: height } = measured
-      setSize((known) => (known.width === width && known.height === height ? known : { width, height }))
-    }
-    measure()
-    const resizes = new ResizeObserver(measure)
-    resizes.observe(measured)
-    return () => resizes.disconnect()
-  }, [element])
-  return size
 }
 
 /** Tells the pool which pictures are on screen and which come next, the nearest first. */

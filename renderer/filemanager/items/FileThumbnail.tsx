@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { ImageOff } from '../../shell/kit/icons'
@@ -36,7 +36,7 @@ export interface FileThumbnailProps {
 export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailProps) {
   const { element, layoutMode, frameHeight, isActive } = props
   useAppLanguage()
-  const isVideo = isVideoFile(`.${getCanvasAssetExtension(element)}`)
+  const isVideo = isVideoFile(getAssetKindSource(element))
   const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight)
   const hasStandIn = isStandIn(primary)
   return (

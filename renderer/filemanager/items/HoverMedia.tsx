@@ -1,14 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { releaseVideo } from '../../canvascore/media/loadVideoFrame'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { joinClasses } from '../../shell/kit/joinClasses'
 
 /** The file itself, when it moves. */
 function readMovingSource(element: CanvasImageElement): { src: string; isVideo: boolean } | undefined {
-  const extension = getCanvasAssetExtension(element)
-  const isVideo = isVideoFile(`.${extension}`)
-  if ((!isVideo && extension !== 'gif') || !element.src || element.src.startsWith('data:')) return undefined
+  const isVideo = isVideoFile(getAssetKindSource(element))
+  const isMoving = isVideo || getCanvasAssetExtension(element) === 'gif'
+  if (!isMoving || !element.src || element.src.startsWith('data:')) return undefined
   return { src: loadableAddress(element.src), isVideo }
 }
 
@@ -25,10 +27,7 @@ export function HoverMedia({ element, poster }: HoverMediaProps) {
   useEffect(() => {
     const playing = video.current
     return () => {
-      // A detached video would go on loading.
-      playing?.pause()
-      playing?.removeAttribute('src')
-      playing?.load()
+      if (playing) releaseVideo(playing)
     }
   }, [])
 
@@ -36,7 +35,7 @@ export function HoverMedia({ element, poster }: HoverMediaProps) {
   if (!media || state === 'failed') return null
   const props = {
     src: media.src,
-    className: state === 'ready' ? 'file-thumbnail-media file-thumbnail-media-ready' : 'file-thumbnail-media',
+    className: joinClasses('file-thumbnail-media', state === 'ready' && 'file-thumbnail-media-ready'),
     'aria-hidden': true,
     onError: () => setState('failed'),
   }

@@ -6,13 +6,10 @@ import {
 } from '../../../contracts/assets/assetAddress'
 import { getCanvasLayoutAspectRatio, getFinderGalleryAspectRatio } from '../../canvascore/layout/aspectRatio'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getAssetKindSource } from '../../canvascore/organize/fileKinds'
-import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { getAssetKindSource, isRasterFile } from '../../canvascore/organize/fileKinds'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 
-/** Files whose addresses can be asked for a thumbnail of a certain size. */
-const THUMBNAIL_EXTENSIONS = new Set('dng gif heic heif hif jpeg jpg png psd svg tif tiff webp'.split(' '))
 /** Sizes that may be replaced by the fitting one; others ask for something special. */
 const CHANGEABLE_VARIANTS = new Set(['original', 'canvas', 'preview', 'gallery', 'list'])
 
@@ -25,7 +22,7 @@ export function getFileManagerThumbnailSource(
   frameHeight?: number,
   compact = false,
 ): string | undefined {
-  const isPicture = THUMBNAIL_EXTENSIONS.has(getCanvasAssetExtension(element))
+  const isPicture = isRasterFile(getAssetKindSource(element))
   // Other kinds show the stand-in that is drawn for them, not the file itself.
   const source = (isPicture && element.previewSrc) || element.src || undefined
   // Drawn again, since the language may have changed.

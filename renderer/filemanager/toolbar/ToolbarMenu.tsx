@@ -4,10 +4,10 @@ import { Popover } from '../../shell/kit/Popover'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { useStore } from '../../shell/store/createStore'
-import { fileManagerStore, type ToolbarMenu as MenuName } from '../fileManagerStore'
+import { fileManagerStore, type ToolbarMenuName } from '../fileManagerStore'
 
 export interface ToolbarMenuProps {
-  readonly name: MenuName
+  readonly name: ToolbarMenuName
   readonly icon: IconComponent
   readonly label: string
   /** The label when absent. */

@@ -1,6 +1,7 @@
 import { animate, motion, useMotionValue, useReducedMotion } from 'motion/react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { t } from '../../shell/language/t'
 import { getKeyIndex, getThrownIndex, getTrackOffset, measureCarousel, WheelSteps } from './carouselMotion'
 import './HeroCarousel.css'
@@ -11,24 +12,14 @@ const SPRING = { type: 'spring', stiffness: 260, damping: 34, mass: 0.9 } as con
 /** One card at a time, like slides in a projector: by keys, wheel, dragging or the dots beside them. */
 export function HeroCarousel({ items }: { readonly items: readonly SampleCard[] }) {
   const stage = useRef<HTMLElement>(null)
-  const [box, setBox] = useState({ width: 0, height: 0 })
   const [index, setIndex] = useState(0)
   const isDragging = useRef(false)
   const isStill = useReducedMotion() ?? false
-  const geometry = measureCarousel(box.width, box.height)
+  const { width, height } = useInnerSize(stage)
+  const geometry = measureCarousel(width, height)
   const target = getTrackOffset(geometry, index)
   const offset = useMotionValue(target)
   const last = items.length - 1
-
-  useLayoutEffect(() => {
-    const element = stage.current
-    if (!element) return
-    const measure = () => setBox({ width: element.clientWidth, height: element.clientHeight })
-    measure()
-    const resizes = new ResizeObserver(measure)
-    resizes.observe(element)
-    return () => resizes.disconnect()
-  }, [])
 
   const hasMoved = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the first measuring is no movement.

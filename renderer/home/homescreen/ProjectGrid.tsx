@@ -1,4 +1,5 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
+import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { createProjectPreviewRows } from './createProjectPreviewRows'
 import type { HeroCarouselItem } from './HeroCarouselItem'
 import { ProjectCard } from './ProjectCard'
@@ -7,16 +8,7 @@ import './ProjectGrid.css'
 /** All spaces, packed into rows that fill the stage. */
 export function ProjectGrid({ items }: { readonly items: readonly HeroCarouselItem[] }) {
   const grid = useRef<HTMLDivElement>(null)
-  const [width, setWidth] = useState(0)
-  useLayoutEffect(() => {
-    const element = grid.current
-    if (!element) return
-    const measure = () => setWidth(element.clientWidth)
-    measure()
-    const resizes = new ResizeObserver(measure)
-    resizes.observe(element)
-    return () => resizes.disconnect()
-  }, [])
+  const { width } = useInnerSize(grid)
   const rows = useMemo(() => createProjectPreviewRows(items, width), [items, width])
   return (
     <div className="project-grid-window">
