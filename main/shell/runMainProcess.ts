@@ -4,6 +4,7 @@ import { translate } from '../../contracts/language/translate'
 import type { DesktopShell } from '../desktop/DesktopShell'
 import { answerAssetRequest } from '../library/addresses/answerAssetRequest'
 import type { DesktopLogger } from '../library/DesktopLogger'
+import { errorMessage } from '../library/errorMessage'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
 import { setApplicationTheme } from './application/applicationTheme'
@@ -154,9 +155,8 @@ function muteWhen(logger: DesktopLogger, isMuted: () => boolean): DesktopLogger 
 
 /** In both languages, since no page has told yet which one the user reads. */
 async function showStartFailure({ name, paths, dialogs }: DesktopShell, error: unknown): Promise<void> {
-  const reason = error instanceof Error ? error.message : String(error)
   const texts = (['zh-CN', 'en'] as const).map((language) =>
-    translate(language, '无法打开 {0} 中的数据：{1}', [paths.userData, reason]),
+    translate(language, '无法打开 {0} 中的数据：{1}', [paths.userData, errorMessage(error)]),
   )
   // The process still writes the error where no dialog can be shown.
   await dialogs.showMessage({ kind: 'error', title: name, message: texts.join('\n\n') }).catch(() => {})

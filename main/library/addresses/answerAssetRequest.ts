@@ -1,4 +1,4 @@
-import { readAssetAddress } from '../../../contracts/assets/assetAddress'
+import { type AssetAddress, readAssetAddress } from '../../../contracts/assets/assetAddress'
 import { isInsideDirectory } from '../contents/resolveProjectAssetPath'
 import { SharedJobs } from '../SharedJobs'
 import { type AssetFileAnswer, type AssetRequestSources, NO_STORE } from './AssetRequestSources'
@@ -27,7 +27,7 @@ export function answerAssetRequest(
     return (
       (request && findRequestedThumbnail(sources, request)) ??
       remembered.find(address) ??
-      resolutions.run(address, () => resolve(sources, address, remembered))
+      resolutions.run(address, () => resolve(sources, address, request, remembered))
     )
   }
 }
@@ -35,13 +35,13 @@ export function answerAssetRequest(
 async function resolve(
   sources: AssetRequestSources,
   address: string,
+  request: AssetAddress | null,
   remembered: RememberedAnswers,
 ): Promise<AssetRequestAnswer> {
   const { logger, thumbnailCacheRoot } = sources
   const start = performance.now()
-  const describe = () => ({ ...describeRequest(address), durationMs: Math.round(performance.now() - start) })
+  const describe = () => ({ ...describeRequest(request), durationMs: Math.round(performance.now() - start) })
   try {
-    const request = readAssetAddress(address)
     if (!request) throw new Error('Invalid asset address')
     const answer = await resolveAsset(sources, request)
     if (answer.headers !== NO_STORE) remembered.add(address, answer)
@@ -56,11 +56,10 @@ async function resolve(
   }
 }
 
-function describeRequest(address: string): object {
+function describeRequest(request: AssetAddress | null): object {
+  if (!request) return { requestUrl: 'invalid' }
+  const { projectId, path, variant } = request
   try {
-    const request = readAssetAddress(address)
-    if (!request) return { requestUrl: 'invalid' }
-    const { projectId, path, variant } = request
     return { projectId, assetPath: decodeURIComponent(path), variant }
   } catch {
     return { requestUrl: 'invalid' }

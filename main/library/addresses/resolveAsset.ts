@@ -110,16 +110,15 @@ async function resolveVariant(
     return { ...image, headers: LONG_LIVED }
   }
   if (variant === 'camera') return resolveCameraPreview(sources, content)
-  if (variant === 'original') {
-    if (contentHash && isPsdPath(path, sourceRelativePath)) {
-      return makeThumbnail(sources, content, contentHash, 'preview')
-    }
-  } else if (!isThumbnailVariant(variant)) {
-    throw new Error('Unsupported asset variant')
-  } else if (contentHash) {
+  const isThumbnail = isThumbnailVariant(variant)
+  if (!isThumbnail && variant !== 'original') throw new Error('Unsupported asset variant')
+  if (contentHash && isThumbnail) {
     return (
       findThumbnail(sources, contentHash, variant) ?? resolveThumbnail(sources, content, contentHash, variant)
     )
+  }
+  if (contentHash && isPsdPath(path, sourceRelativePath)) {
+    return makeThumbnail(sources, content, contentHash, 'preview')
   }
   const isStreamed = /^(video|audio)\//.test(mimeType)
   return { path, mimeType, headers: contentHash && !isStreamed ? LONG_LIVED : NO_STORE }

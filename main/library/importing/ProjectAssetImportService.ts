@@ -11,6 +11,7 @@ import type {
   ProjectAssetImportResult,
 } from '../../../contracts/assets/importRecords'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { errorMessage } from '../errorMessage'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
@@ -92,7 +93,7 @@ export class ProjectAssetImportService {
           imported.push({ name, file: await importNewFile(this.#stores, space, file) })
         }
       } catch (error) {
-        failures.push({ name, message: readMessage(error, '图片导入失败') })
+        failures.push({ name, message: errorMessage(error) || '图片导入失败' })
       }
     }
 
@@ -101,7 +102,7 @@ export class ProjectAssetImportService {
       const files = imported.map(({ file }) => file)
       recorded = this.#record(space, files, 'import', request.note)
     } catch (error) {
-      const message = readMessage(error, '导入图片索引失败')
+      const message = errorMessage(error) || '导入图片索引失败'
       failures.push(...imported.map(({ name }) => ({ name, message })))
     }
     return {
@@ -204,8 +205,4 @@ function emptyResult(): ProjectAssetImportResult {
 
 function findConflictPath(conflicts: readonly ProjectAssetImportConflict[], fileIndex: number): string {
   return conflicts.find((conflict) => conflict.fileIndex === fileIndex)?.relativePath ?? ''
-}
-
-function readMessage(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
 }

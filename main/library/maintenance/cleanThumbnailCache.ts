@@ -35,11 +35,6 @@ export async function cleanThumbnailCache(
   }
 }
 
-/** Bytes of all files in the thumbnail cache. */
-export function measureThumbnailCache(thumbnailCacheRoot: string): Promise<number> {
-  return measureFolder(thumbnailCacheRoot)
-}
-
 /** Removes the thumbnails that can be made again or that nobody needs; answers the bytes that are left. */
 export async function clearThumbnailCache(stores: ContentStores): Promise<number> {
   const { database, thumbnailCacheRoot, contentStoreBaseRoot } = stores

@@ -11,7 +11,8 @@ import {
   getContentBlobRelativePath,
 } from '../contents/contentBlobs'
 import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
-import { clearThumbnailCache, measureThumbnailCache } from './cleanThumbnailCache'
+import { measureFolder } from './Cleaning'
+import { clearThumbnailCache } from './cleanThumbnailCache'
 import { removeUnusedContent } from './removeUnusedContent'
 import { runStorageMaintenance, type StorageMaintenanceParameters } from './runStorageMaintenance'
 
@@ -158,7 +159,7 @@ it('empties the thumbnail cache on request, but for thumbnails that could not be
   )
   for (const path of thumbnails) writeAged(path, 'bytes', 0)
 
-  expect(await measureThumbnailCache(stores.thumbnailCacheRoot)).toBe(15)
+  expect(await measureFolder(stores.thumbnailCacheRoot)).toBe(15)
   expect(await clearThumbnailCache(stores)).toBe(5)
   expect(thumbnails.map((path) => existsSync(path))).toEqual([false, false, true])
 })

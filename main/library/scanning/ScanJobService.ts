@@ -10,6 +10,7 @@ import {
 } from '../../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { getSharedContentStoreRoot } from '../contents/contentBlobs'
+import { errorMessage } from '../errorMessage'
 import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged } from '../files/ScannedFile'
 import { startWorker } from '../startWorker'
@@ -104,7 +105,7 @@ export class ScanJobService {
       isApplying: false,
     }
     this.#jobs.set(project.id, job)
-    worker.on('error', (error) => this.#fail(job, readMessage(error) || '读取启动失败'))
+    worker.on('error', (error) => this.#fail(job, errorMessage(error) || '读取启动失败'))
     worker.on('exit', (code) => {
       if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code]))
     })
@@ -130,7 +131,7 @@ export class ScanJobService {
     try {
       await this.#sendKnownFiles(job, firstPart)
     } catch (error) {
-      this.#fail(job, readMessage(error))
+      this.#fail(job, errorMessage(error))
     }
     if (!this.#isRunning(job)) return
     job.worker.on('message', () => void this.#applyMessages(job))
@@ -175,7 +176,7 @@ export class ScanJobService {
       else if (message.type === 'error') this.#fail(job, message.error)
       else this.#record(job, message)
     } catch (error) {
-      this.#fail(job, readMessage(error))
+      this.#fail(job, errorMessage(error))
     }
   }
 
@@ -202,7 +203,7 @@ export class ScanJobService {
     try {
       this.start(project, receiver)
     } catch (error) {
-      const failure = { type: 'error', error: readMessage(error) } as const
+      const failure = { type: 'error', error: errorMessage(error) } as const
       sendProgress(receiver, advanceSummary(beginSummary(project.id), failure))
     }
   }
@@ -277,8 +278,4 @@ function sendProgress(
     desktopIpcChannels.scanProgress,
     scanProgressEventSchema.parse({ ...summary, recentPaths: [...recentPaths] }),
   )
-}
-
-function readMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

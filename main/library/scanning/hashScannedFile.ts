@@ -10,10 +10,8 @@ import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
-import type { ScanWorkerData } from './scanMessages'
+import type { ScanFolders } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
-
-export type ScanFolders = Pick<ScanWorkerData, 'rootPath' | 'thumbnailCacheRoot' | 'contentStoreRoot'>
 
 export interface HashResult {
   /** A failed picture still has its hash when it comes from a camera or has earlier versions. */

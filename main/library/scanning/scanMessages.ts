@@ -5,17 +5,21 @@ import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 /** The space's index as it stood when the scan began, by path. */
 export type KnownFiles = ReadonlyMap<string, FileIndexEntry>
 
-/** What a scan starts with. */
-export interface ScanWorkerData {
+export interface ScanFolders {
+  /** The space's own. */
   readonly rootPath: string
   readonly thumbnailCacheRoot: string
   readonly contentStoreRoot: string
+}
+
+/** What a scan starts with. */
+export interface ScanWorkerData extends ScanFolders {
   /** Needed only once the folder is listed. */
   readonly knownFiles: KnownFiles | Promise<KnownFiles>
 }
 
 /** What its thread starts with. The known files follow as messages, in parts. */
-export interface ScanThreadData extends Omit<ScanWorkerData, 'knownFiles'> {
+export interface ScanThreadData extends ScanFolders {
   readonly messages: MessagePort
 }
 

@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os'
+import { errorMessage } from '../errorMessage'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import type { ScanWorkerData, ScanWorkerMessage } from './scanMessages'
@@ -47,7 +48,7 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
       unreadPaths,
     })
   } catch (error) {
-    emit({ type: 'error', error: (error instanceof Error && error.message) || '读取失败' })
+    emit({ type: 'error', error: errorMessage(error) || '读取失败' })
   }
 }
 

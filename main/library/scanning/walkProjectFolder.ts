@@ -51,16 +51,14 @@ export function scanDirectory(
   walkFolders(rootPath, {
     onEntry(entry, relativePath) {
       if (entry.isFile()) processedCount += 1
-      if (
-        entry.isDirectory() ? !isEnteredFolder(entry.name) : !entry.isFile() || !isSupportedFile(entry.name)
-      ) {
-        ignoredCount += 1
-      } else if (entry.isFile()) {
+      if (entry.isFile() && isSupportedFile(entry.name)) {
         try {
           files.push(readScannedFile(rootPath, relativePath, entry.name))
         } catch {
           unreadPaths.push(relativePath)
         }
+      } else if (!entry.isDirectory() || !isEnteredFolder(entry.name)) {
+        ignoredCount += 1
       }
       if (files.length < LISTING_BATCH_SIZE) return
       handOut(files, count())

@@ -1,7 +1,8 @@
 import type { AppStatus } from '../../../contracts/application/applicationRecords'
 import { isAppLanguage } from '../../../contracts/language/translate'
 import type { DesktopPage } from '../../desktop/DesktopShell'
-import { clearThumbnailCache, measureThumbnailCache } from '../../library/maintenance/cleanThumbnailCache'
+import { measureFolder } from '../../library/maintenance/Cleaning'
+import { clearThumbnailCache } from '../../library/maintenance/cleanThumbnailCache'
 import type { AnswerChannel } from '../answerChannel'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { setApplicationLanguage } from './applicationLanguage'
@@ -32,7 +33,7 @@ export function registerApplicationIpcHandlers(
     setApplicationLanguage(language)
     onLanguageSet(language === 'en')
   })
-  answerChannel('appGetThumbnailCacheSize', () => measureThumbnailCache(thumbnailCacheRoot))
+  answerChannel('appGetThumbnailCacheSize', () => measureFolder(thumbnailCacheRoot))
   answerChannel('appClearThumbnailCache', () => clearThumbnailCache(dependencies))
 
   function checkSender({ window }: DesktopPage) {

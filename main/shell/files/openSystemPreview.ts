@@ -6,6 +6,7 @@ import type {
   OpenSystemPreviewResult,
 } from '../../../contracts/assets/fileActionRecords'
 import { translate } from '../../../contracts/language/translate'
+import { errorMessage } from '../../library/errorMessage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { discoverImageApps } from './discoverImageApps'
 import { resolveSourceFile } from './resolveSourceFile'
@@ -34,8 +35,8 @@ async function openFileWithApp(file: string, appName: string, platform: NodeJS.P
     if (platform === 'darwin') await runTool('open', ['-a', appName, file])
     else await startProgram(appName, file)
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    throw new Error(translate('zh-CN', '无法用 {0} 打开文件: {1}', [appName, reason]), { cause: error })
+    const message = translate('zh-CN', '无法用 {0} 打开文件: {1}', [appName, errorMessage(error)])
+    throw new Error(message, { cause: error })
   }
 }
 
