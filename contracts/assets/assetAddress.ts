@@ -1,6 +1,5 @@
 import type { ProjectFile } from '../spaces/fileIndexRecords'
-
-export const ASSET_SCHEME = 'briskloom-asset'
+import { ASSET_ADDRESS_START } from '../wire/loadableAddress'
 
 /** Pictures that fit inside a square of 128, 512, 1024 or 1600 pixels. */
 export type ThumbnailVariant = 'list' | 'gallery' | 'canvas' | 'preview'
@@ -8,7 +7,6 @@ export type AssetVariant = ThumbnailVariant | 'original' | 'camera' | 'editor'
 /** Tells the kind of file where the address has no extension to go by. */
 export type AssetMedia = 'video' | 'audio' | 'model' | 'pdf'
 
-const ADDRESS_START = `${ASSET_SCHEME}://`
 const HISTORY_PATH = '_history/'
 /** Part of each thumbnail's address, so that a page never shows one of an earlier kind from its cache. */
 const THUMBNAIL_GENERATION = '2'
@@ -58,7 +56,7 @@ export function withRetry(address: string, time: number): string {
 }
 
 export function isAssetAddress(address: string): boolean {
-  return address.startsWith(ADDRESS_START)
+  return address.startsWith(ASSET_ADDRESS_START)
 }
 
 export function isThumbnailVariant(variant: string): variant is ThumbnailVariant {
@@ -80,12 +78,12 @@ export interface AssetAddress {
 export function readAssetAddress(address: string): AssetAddress | null {
   if (!isAssetAddress(address)) return null
   const [place, query] = splitQuery(address)
-  const pathStart = place.indexOf('/', ADDRESS_START.length)
+  const pathStart = place.indexOf('/', ASSET_ADDRESS_START.length)
   if (pathStart < 0) return null
   const path = place.slice(pathStart + 1)
   const values = new URLSearchParams(query)
   return {
-    projectId: place.slice(ADDRESS_START.length, pathStart),
+    projectId: place.slice(ASSET_ADDRESS_START.length, pathStart),
     path,
     historyHash: /^_history\/([a-f0-9]{64})$/.exec(path)?.[1] ?? null,
     variant: values.get('variant') ?? 'original',
@@ -103,7 +101,7 @@ function buildAddress(
 ): string {
   const thumbnail = isThumbnailVariant(variant) ? `&thumbnail=${THUMBNAIL_GENERATION}` : ''
   const kind = media ? `&media=${media}` : ''
-  return `${ADDRESS_START}${projectId}/${path}?variant=${variant}&revision=${revision}${thumbnail}${kind}`
+  return `${ASSET_ADDRESS_START}${projectId}/${path}?variant=${variant}&revision=${revision}${thumbnail}${kind}`
 }
 
 function changeQuery(address: string, change: (query: URLSearchParams) => void): string {

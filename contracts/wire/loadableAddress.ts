@@ -1,7 +1,8 @@
 /** Where every page of the application lives. */
 export const PAGE_ORIGIN = 'http://briskloom.localhost'
 
-const ASSET_SCHEME = 'briskloom-asset://'
+/** What every asset address begins with. */
+export const ASSET_ADDRESS_START = 'briskloom-asset://'
 const ASSET_PATH = '/asset/'
 
 /**
@@ -9,12 +10,12 @@ const ASSET_PATH = '/asset/'
  * Asset addresses are stored, compared and logged as they are; only the place that loads one calls this.
  */
 export function loadableAddress(address: string): string {
-  return address.startsWith(ASSET_SCHEME)
-    ? PAGE_ORIGIN + ASSET_PATH + address.slice(ASSET_SCHEME.length)
+  return address.startsWith(ASSET_ADDRESS_START)
+    ? PAGE_ORIGIN + ASSET_PATH + address.slice(ASSET_ADDRESS_START.length)
     : address
 }
 
 /** The asset address that a requested path, with its query, stands for; null when it stands for none. */
 export function requestedAssetAddress(path: string): string | null {
-  return path.startsWith(ASSET_PATH) ? ASSET_SCHEME + path.slice(ASSET_PATH.length) : null
+  return path.startsWith(ASSET_PATH) ? ASSET_ADDRESS_START + path.slice(ASSET_PATH.length) : null
 }

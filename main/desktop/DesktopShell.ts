@@ -2,8 +2,8 @@
  * All that the application asks of real windows, pages and the system. Nothing here tells what draws the
  * windows, so that another shell can take its place.
  *
- * The order at start: `startDesktopShell`, then in the same turn `setUserDataFolder`, `declareAssetScheme`,
- * `onReady` and `onAllWindowsClosed`. Everything else waits until the shell is ready.
+ * The order at start: `startDesktopShell`, then in the same turn `setUserDataFolder`, `onReady` and
+ * `onAllWindowsClosed`. Everything else waits until the shell is ready.
  */
 export interface DesktopShell {
   readonly name: string
@@ -17,8 +17,6 @@ export interface DesktopShell {
 
   /** Where the application keeps its data and the pages their storage. The last call before ready wins. */
   setUserDataFolder(folder: string): void
-  /** Names the scheme whose addresses the asset handler answers, for example `briskloom-asset`. */
-  declareAssetScheme(scheme: string): void
   /** Runs once. When it throws or rejects, the error goes to standard error and the process quits with 1. */
   onReady(start: () => void | Promise<void>): void
   /** Without a listener, the application quits when its last window has closed. */

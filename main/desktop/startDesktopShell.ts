@@ -80,7 +80,6 @@ class EngineShell implements DesktopShell {
   private lastFocused: EngineWindow | null = null
   private readonly channelHandlers = new Map<string, ChannelHandler>()
   private assetHandler: AssetHandler = () => ({ error: FILE_NOT_FOUND })
-  private assetScheme = ''
   private readonly activateListeners: (() => void)[] = []
   private userData: string
   private menu: DesktopMenu | null = null
@@ -97,8 +96,7 @@ class EngineShell implements DesktopShell {
       pages,
       bridgeFile,
       iconFile,
-      answerAsset: async (address) =>
-        address.startsWith(`${this.assetScheme}:`) ? this.assetHandler(address) : { error: FILE_NOT_FOUND },
+      answerAsset: async (address) => this.assetHandler(address),
       connect: (windowId, socket) => {
         const window = this.windows.get(windowId)
         if (!window) return socket.close()
@@ -159,10 +157,6 @@ class EngineShell implements DesktopShell {
 
   setUserDataFolder(folder: string): void {
     this.userData = folder
-  }
-
-  declareAssetScheme(scheme: string): void {
-    this.assetScheme = scheme
   }
 
   onReady(start: () => void | Promise<void>): void {

@@ -23,7 +23,6 @@ const shell = startDesktopShell({
   whenRunning: smokeTest ? 'fail' : 'activate',
 })
 shell.setUserDataFolder(join(shell.paths.applicationData, '@briskloom', 'desktop'))
-shell.declareAssetScheme('briskloom-asset')
 if (smokeTest && env.BRISKLOOM_SMOKE_USER_DATA) shell.setUserDataFolder(env.BRISKLOOM_SMOKE_USER_DATA)
 // Most of the code is loaded while the windows' engine starts: each takes a good part of the time to the first window.
 const application = import('./runMainProcess')

@@ -19,7 +19,6 @@ const shell = startDesktopShell({
   bridgeFile: fileURLToPath(new URL('../../dist/bridge.js', import.meta.url)),
 })
 shell.setUserDataFolder(join(shell.paths.applicationData, '@briskloom', 'desktop'))
-shell.declareAssetScheme('briskloom-asset')
 shell.onReady(() => {
   let isDirty = false
   shell.handleAssets((address) => {

@@ -19,6 +19,18 @@ export interface BrowserSession {
   on(event: string, listener: (params: Answer) => void): void
 }
 
+/** Runs a script in a page or worker, as if the user had asked for it, and answers its value, awaited. */
+export async function evaluate(session: BrowserSession, expression: string): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value
+}
+
 interface Message {
   readonly id?: number
   readonly method?: string

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Bounds } from '../DesktopShell'
 import { Events } from '../Events'
-import type { BrowserProcess, BrowserSession } from './BrowserProcess'
+import { type BrowserProcess, type BrowserSession, evaluate } from './BrowserProcess'
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
@@ -60,8 +60,8 @@ export class WindowControl {
     const worker = browser.openSession(sessionId)
     await worker.send('Runtime.addBinding', { name: 'tellMainProcess' })
     // The worker can be reached before it has run its script.
-    while (!(await run(worker, 'typeof startTelling === "function"'))) await wait(5)
-    const workArea = (await run(worker, 'startTelling()')) as Place
+    while (!(await evaluate(worker, 'typeof startTelling === "function"'))) await wait(5)
+    const workArea = (await evaluate(worker, 'startTelling()')) as Place
     const control = new WindowControl(worker, readBounds(workArea))
     worker.on('Runtime.bindingCalled', ({ payload }) => control.hear(JSON.parse(payload)))
     worker.on('Inspector.targetCrashed', () => control.events.emit('lost'))
@@ -72,12 +72,15 @@ export class WindowControl {
   async open(address: string, bounds: Bounds | null): Promise<number> {
     const { x, y, ...size } = bounds ?? {}
     const place = bounds ? { left: x, top: y, ...size } : { state: 'minimized' }
-    return (await run(this.worker, `openWindow(${JSON.stringify({ url: address, ...place })})`)) as number
+    return (await evaluate(
+      this.worker,
+      `openWindow(${JSON.stringify({ url: address, ...place })})`,
+    )) as number
   }
 
   async change(engineId: number, { x, y, ...change }: WindowChange): Promise<void> {
     const changes = JSON.stringify({ ...change, left: x, top: y })
-    await run(this.worker, `chrome.windows.update(${engineId}, ${changes})`)
+    await evaluate(this.worker, `chrome.windows.update(${engineId}, ${changes})`)
   }
 
   /** The cache is the whole browser's, but only a page or worker can be asked to clear it. */
@@ -105,16 +108,4 @@ async function findWorker(whole: BrowserSession, extensionId: string): Promise<s
     if (worker) return worker.targetId
     await wait(5)
   }
-}
-
-async function run(worker: BrowserSession, expression: string): Promise<unknown> {
-  const { result, exceptionDetails } = await worker.send('Runtime.evaluate', {
-    expression,
-    awaitPromise: true,
-    returnByValue: true,
-  })
-  if (exceptionDetails) {
-    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-  }
-  return result.value
 }

@@ -4,7 +4,7 @@ import {
   type FilePathsAnswer,
   shellChannels,
 } from '../../../contracts/wire/shellChannels'
-import type { BrowserSession } from '../browser/BrowserProcess'
+import { type BrowserSession, evaluate } from '../browser/BrowserProcess'
 import type { ConsoleLevel, DesktopPage, DesktopWindow, PageEvents } from '../DesktopShell'
 import { Events } from '../Events'
 import { answerCloseQuestions } from '../windows/answerCloseQuestions'
@@ -65,15 +65,7 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
   }
 
   async evaluate(script: string): Promise<unknown> {
-    const session = await this.started
-    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-      expression: script,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
+    return evaluate(await this.started, script)
   }
 
   send(channel: string, value?: unknown): void {

@@ -117,6 +117,7 @@ async function resolveVariant(
       findThumbnail(sources, contentHash, variant) ?? resolveThumbnail(sources, content, contentHash, variant)
     )
   }
+  // No page can show a document itself.
   if (contentHash && isPsdPath(path, sourceRelativePath)) {
     return makeThumbnail(sources, content, contentHash, 'preview')
   }

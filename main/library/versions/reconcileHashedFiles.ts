@@ -98,25 +98,13 @@ function createObservedVersion(
   const { relativePath: sourceRelativePath, contentHash, note } = file
   const known = statements.findNewestWithContent.get(assetId, contentHash)
   if (known?.state === 'pending') {
-    statements.setReview.run({
-      assetId,
-      status: 'review',
-      workingVersionId: known.id,
-      confirmedVersionId: null,
-      now,
-    })
+    statements.setInReview.run({ assetId, versionId: known.id, now })
     return
   }
 
   rejectPendingVersion(statements, assetId, now)
   if (known?.state === 'confirmed') {
-    statements.setReview.run({
-      assetId,
-      status: 'approved',
-      workingVersionId: known.id,
-      confirmedVersionId: known.id,
-      now,
-    })
+    statements.setApproved.run({ assetId, versionId: known.id, now })
     return
   }
 
@@ -131,13 +119,7 @@ function createObservedVersion(
       now,
     )
   }
-  statements.setReview.run({
-    assetId,
-    status: 'review',
-    workingVersionId: versionId,
-    confirmedVersionId: null,
-    now,
-  })
+  statements.setInReview.run({ assetId, versionId, now })
   addReviewItem(
     statements,
     { projectId, assetId, versionId, reason: 'same-source-path-content-changed' },

@@ -29,13 +29,7 @@ export function stageManualVersion(
     { id: versionId, assetId, contentHash, sourceRelativePath, origin: 'manual', state: 'pending', note },
     now,
   )
-  statements.setReview.run({
-    assetId,
-    status: 'review',
-    workingVersionId: null,
-    confirmedVersionId: null,
-    now,
-  })
+  statements.setInReview.run({ assetId, versionId: null, now })
   addReviewItem(statements, { projectId, assetId, versionId, reason: 'manual-version-candidate' }, now)
 }
 
@@ -49,13 +43,7 @@ export function rejectVersion(statements: VersionStatements, assetId: string, ve
 
   const now = new Date().toISOString()
   rejectPendingVersion(statements, assetId, now)
-  statements.setReview.run({
-    assetId,
-    status: 'approved',
-    workingVersionId: asset.confirmedVersionId,
-    confirmedVersionId: null,
-    now,
-  })
+  statements.setApproved.run({ assetId, versionId: asset.confirmedVersionId, now })
 }
 
 export function getVersionForApply(
@@ -111,13 +99,7 @@ export function applyVersion(
   }
   statements.rejectPending.run(assetId)
   statements.resolveReviewItems.run({ assetId, kind: 'modified', confirmedVersionId: appliedId, now })
-  statements.setReview.run({
-    assetId,
-    status: 'approved',
-    workingVersionId: appliedId,
-    confirmedVersionId: appliedId,
-    now,
-  })
+  statements.setApproved.run({ assetId, versionId: appliedId, now })
   // The source now counts as holding this content, or the next scan would take it for a change.
   const relativePath = asset.sourceRelativePath
   statements.setSourceContent.run({ assetId, relativePath, size, modifiedAt, contentHash, now })

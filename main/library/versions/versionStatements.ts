@@ -1,4 +1,4 @@
-import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
+import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
 import type { ReferencedSource } from './AssetVersionRepository'
@@ -90,21 +90,14 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     setTitle: database.prepare<[{ assetId: string; title: string; now: string }]>(
       'UPDATE assets SET title = @title, updated_at = @now WHERE id = @assetId',
     ),
-    /** Without a version id the asset keeps the version it has. */
-    setReview: database.prepare<
-      [
-        {
-          assetId: string
-          status: DesktopAsset['status']
-          workingVersionId: string | null
-          confirmedVersionId: string | null
-          now: string
-        },
-      ]
-    >(`
-      UPDATE assets SET status = @status, updated_at = @now,
-        working_version_id = coalesce(@workingVersionId, working_version_id),
-        confirmed_version_id = coalesce(@confirmedVersionId, confirmed_version_id)
+    /** The asset waits for the user's decision. Without a version id it goes on with the version it has. */
+    setInReview: database.prepare<[{ assetId: string; versionId: string | null; now: string }]>(`
+      UPDATE assets SET status = 'review', updated_at = @now,
+        working_version_id = coalesce(@versionId, working_version_id)
+      WHERE id = @assetId`),
+    setApproved: database.prepare<[{ assetId: string; versionId: string; now: string }]>(`
+      UPDATE assets SET status = 'approved', updated_at = @now,
+        working_version_id = @versionId, confirmed_version_id = @versionId
       WHERE id = @assetId`),
 
     /** The present one before a missing one, then the one seen last. */

@@ -11,9 +11,9 @@ import { keepTrafficLightsHidden } from './trafficLights'
 interface ImageEditorWindowRecord extends ImageEditorOpenWindowRequest {
   readonly window: DesktopWindow
   /** The page has loaded and can be asked. */
-  ready: boolean
+  isReady: boolean
   /** The page has agreed to the next close. */
-  forceClose: boolean
+  mayClose: boolean
 }
 
 /** One editor for each asset. Its page alone decides whether it closes, since only that knows of unsaved changes. */
@@ -45,20 +45,20 @@ export class ImageEditorWindows {
       backgroundColor: getWindowBackground(),
       frame: shell.platform === 'darwin' ? 'none' : 'system',
     })
-    const record = { window, projectId, assetId, ready: false, forceClose: false }
+    const record = { window, projectId, assetId, isReady: false, mayClose: false }
     this.#records.push(record)
     keepTrafficLightsHidden(window)
     logPageProblems(window, logger, 'image-editor.renderer')
     window.page.on('loaded', () => {
-      record.ready = true
+      record.isReady = true
     })
     // A page that can't answer must not keep its window open.
     window.page.on('loadFailed', () => {
-      record.ready = false
+      record.isReady = false
     })
     window.once('painted', () => bringForward(window))
     window.on('closing', (event) => {
-      if (record.forceClose || !record.ready) return
+      if (record.mayClose || !record.isReady) return
       event.refuse()
       window.page.send(desktopIpcChannels.imageEditorCloseRequest)
     })
@@ -83,7 +83,7 @@ export class ImageEditorWindows {
     answerChannel('imageEditorCloseWindow', (_request, sender) => {
       if (mainWindow.isShownBy(sender)) return
       const record = this.#records.find(({ window }) => window === sender.window)
-      if (record) record.forceClose = true
+      if (record) record.mayClose = true
       sender.window.close()
     })
     // The page asks by itself before it closes, so nothing here needs the answer.
