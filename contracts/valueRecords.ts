@@ -16,8 +16,6 @@ export const contentHashSchema = z.string().check(z.regex(/^[a-f0-9]{64}$/))
 export const countSchema = integer(0)
 export const ordinalSchema = integer(1)
 
-export type ProjectId = z.infer<typeof projectIdSchema>
-
 // Files are checked by the thousand, so `text` and `integer` leave out the rule that could not fail.
 
 /** Taken as it comes; lengths count UTF-16 units. */

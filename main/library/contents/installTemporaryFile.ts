@@ -76,15 +76,20 @@ async function installWithoutLinks(temporaryPath: string, finalPath: string): Pr
   return true
 }
 
-/** The first free name for a file: the wished one, else with " (2)", " (3)" before the extension. */
+/** The name to try next while a file's own one is taken: "a.png", "a (2).png", "a (3).png". */
+export function numberedPath(path: string, number: number): string {
+  const extension = extname(path)
+  const stem = extension ? path.slice(0, -extension.length) : path
+  return number === 1 ? path : `${stem} (${number})${extension}`
+}
+
+/** The first free place for a file: the wished one, or else a numbered one. */
 export async function availablePath(
   rootPath: string,
   relativePath: string,
 ): Promise<{ absolutePath: string; relativePath: string }> {
-  const extension = extname(relativePath)
-  const stem = extension ? relativePath.slice(0, -extension.length) : relativePath
-  for (let attempt = 1; attempt <= MAX_NAME_ATTEMPTS; attempt++) {
-    const candidate = attempt === 1 ? relativePath : `${stem} (${attempt})${extension}`
+  for (let number = 1; number <= MAX_NAME_ATTEMPTS; number++) {
+    const candidate = numberedPath(relativePath, number)
     const absolutePath = join(rootPath, candidate)
     if (!isInsideDirectory(rootPath, absolutePath)) throw new Error('图片路径无效')
     if (!(await pathExists(absolutePath))) return { absolutePath, relativePath: candidate }

@@ -1,5 +1,6 @@
 import type { Worker } from 'node:worker_threads'
 import { startWorker } from '../startWorker'
+import { Turns } from '../Turns'
 import type { ImageDimensions } from './imageDimensions'
 
 /** Draws a file that the image library can't read, or reads badly, as a picture that it can. */
@@ -33,27 +34,19 @@ const IDLE_MS = 5_000
  * is never used again, since its decoder may be damaged.
  */
 class DecoderThreads {
-  #free: number
-  readonly #waiting: (() => void)[] = []
+  readonly #turns: Turns
   readonly #idle: { readonly worker: Worker; readonly end: NodeJS.Timeout }[] = []
 
   constructor(count: number) {
-    this.#free = count
+    this.#turns = new Turns(count)
   }
 
-  async run(task: DecodingTask): Promise<void> {
-    if (this.#free > 0) this.#free--
-    else await new Promise<void>((resolve) => this.#waiting.push(resolve))
-    try {
-      await this.#runInWorker(this.#takeWorker(), task)
-    } finally {
-      const next = this.#waiting.shift()
-      if (next) next()
-      else this.#free++
-    }
+  run(task: DecodingTask): Promise<void> {
+    return this.#turns.run(() => this.#runInWorker(task))
   }
 
-  async #runInWorker(worker: Worker, task: DecodingTask): Promise<void> {
+  async #runInWorker(task: DecodingTask): Promise<void> {
+    const worker = this.#takeWorker()
     try {
       await runTask(worker, task)
     } catch (error) {
@@ -70,7 +63,7 @@ class DecoderThreads {
       if (!hasEnded) return idle.worker
     }
     // Without a listener, a thread that fails between two tasks would end the application.
-    return startWorker('cameraWorker', import.meta.url).on('error', () => {})
+    return startWorker('decoderWorker', import.meta.url).on('error', () => {})
   }
 
   #keepForNextTask(worker: Worker) {

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { Turns } from '../Turns'
 import { convertCameraPicture } from './convertCameraPicture'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
 import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
@@ -19,7 +20,7 @@ const LARGE_DRAWING_BYTES = 1_000_000
 /** Pictures read line by line need little memory, however many pixels they claim, but they take time. */
 const MAX_SECONDS = 60
 
-let largePicture: Promise<unknown> = Promise.resolve()
+const largePictures = new Turns(1)
 
 /** Draws any picture that a space holds as WebP, upright and never enlarged; answers the picture's own size. */
 export async function drawThumbnail(
@@ -51,7 +52,7 @@ export async function drawPicture(
 ): Promise<ImageDimensions> {
   const isLarge = await isLargeDrawing(input)
   const read = () => openPicture(input).metadata()
-  const metadata = await (isLarge ? waitForLargePictures(read) : read())
+  const metadata = await (isLarge ? largePictures.run(read) : read())
   const shown = imageDimensions(metadata)
   const wholePixels = countWholePixels(metadata)
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
@@ -64,13 +65,7 @@ export async function drawPicture(
       .toFile(webpPath)
     return shown
   }
-  return isLarge || wholePixels > LARGE_PICTURE_PIXELS ? waitForLargePictures(draw) : draw()
-}
-
-function waitForLargePictures<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = largePicture.then(work, work)
-  largePicture = turn
-  return turn
+  return isLarge || wholePixels > LARGE_PICTURE_PIXELS ? largePictures.run(draw) : draw()
 }
 
 async function isLargeDrawing(input: string | Buffer): Promise<boolean> {

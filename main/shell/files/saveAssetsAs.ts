@@ -1,11 +1,12 @@
 import { constants } from 'node:fs'
 import { copyFile, realpath, rename, stat } from 'node:fs/promises'
-import { basename, dirname, join, parse } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type {
   SaveAssetAsResult,
   SaveAssetsAsRequest,
   SaveAssetsAsResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { numberedPath } from '../../library/contents/installTemporaryFile'
 import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
 import { hasErrorCode } from '../../library/hasErrorCode'
 import { mainT } from '../application/applicationLanguage'
@@ -59,9 +60,8 @@ export async function saveAssetsAs(
 
 /** Answers whether the copy succeeded. `usedNames` are in lower case: the folder may not tell letter cases apart. */
 async function copyUnderFreeName(source: string, folder: string, usedNames: Set<string>): Promise<boolean> {
-  const { name: stem, ext, base } = parse(source)
   for (let number = 1; ; number++) {
-    const name = number === 1 ? base : `${stem} (${number})${ext}`
+    const name = numberedPath(basename(source), number)
     if (usedNames.has(name.toLowerCase())) continue
     const isCopied = await copyFile(source, join(folder, name), constants.COPYFILE_EXCL).then(
       () => true,
