@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import type { DesktopApi } from '../contracts/DesktopApi'
 import { MIN_WINDOW_SIZE } from '../main/shell/windows/windowSize'
+import { USER_PREFERENCES_STORAGE_KEY as PREFERENCES } from '../renderer/shell/preferences/userPreferences'
 import { startApplication } from '../tests/journeys/startApplication'
 import { makeSampleLibrary } from '../tests/samples/makeSampleLibrary'
 import { buildApplication } from './steps/buildApplication'
@@ -12,9 +12,6 @@ import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 import { withVirtualDisplay } from './steps/virtualDisplay'
 
-declare const briskLoom: DesktopApi
-
-const PREFERENCES = 'briskloom.user.preferences.v1'
 const looks = ['dark', 'light'].flatMap((theme) => ['zh-CN', 'en'].map((language) => ({ theme, language })))
 /** Each becomes a space; home shows the last one first. */
 const spaces = [

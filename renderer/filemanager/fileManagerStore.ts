@@ -1,3 +1,4 @@
+import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
 import { createStore } from '../shell/store/createStore'
 import type { FileManagerPreference } from './viewOptions'
 
@@ -58,7 +59,7 @@ const nothing: ReadonlySet<string> = new Set()
 export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   projectId: null,
   preference: {
-    key: 'modified',
+    key: DEFAULT_FILE_MANAGER_SORT_KEY,
     direction: 'desc',
     groupKey: 'none',
     layoutMode: 'equal-height',

@@ -62,6 +62,10 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   const isScanning = scanJob?.status === 'running'
   const isScanShown = useStore(appStore, (state) => state.shownScans.has(id))
   const isLoading = useStore(appStore, (state) => state.isLoading)
+  const isPartial = useStore(appStore, (state) => state.isPartial)
+  const openingProjectId = useStore(appStore, (state) => state.openingProjectId)
+  const projectError = useStore(appStore, (state) => state.projectError)
+  const isDirectoryMissing = useStore(appStore, (state) => state.isDirectoryMissing)
   const elements = useMemo(
     () => createDesktopFileElements(id, files, assets, { layout: false, includeUnpreviewed: true }),
     [id, files, assets],
@@ -75,12 +79,12 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
         elements={elements}
         // The first scan of a space has nothing to load while it counts, and is about to show files from then on.
         loading={isScanning && isScanShown ? scanJob.phase !== 'counting' : isLoading}
-        directoryPending={useStore(appStore, (state) => state.isPartial)}
-        openingProjectId={useStore(appStore, (state) => state.openingProjectId)}
+        directoryPending={isPartial}
+        openingProjectId={openingProjectId}
         scanning={isScanning}
         scanProgress={scanJob}
         scanProgressVisible={isScanShown}
-        error={useStore(appStore, (state) => state.projectError)}
+        error={projectError}
         onBack={closeProject}
         onOpenProject={openProjectById}
         onCreateProject={createProject}
@@ -89,7 +93,7 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
         onStatus={showMessage}
         onOpenSystemPreview={openSystemPreview}
       />
-      {useStore(appStore, (state) => state.isDirectoryMissing) && <MissingFolderBanner projectId={id} />}
+      {isDirectoryMissing && <MissingFolderBanner projectId={id} />}
     </>
   )
 }

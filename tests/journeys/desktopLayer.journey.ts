@@ -15,12 +15,9 @@ import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { DesktopApi } from '../../contracts/DesktopApi'
 import { loadableAddress } from '../../contracts/wire/loadableAddress'
 import { writeLongVideo } from '../samples/writeLongVideo'
 import { type StartedApplication, startApplication, waitFor } from './startApplication'
-
-declare const briskLoom: DesktopApi
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-layer-'))
 let application: StartedApplication

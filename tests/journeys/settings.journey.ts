@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { DesktopApi } from '../../contracts/DesktopApi'
 import { type StartedApplication, startApplication } from './startApplication'
-
-declare const briskLoom: DesktopApi
 
 let application: StartedApplication
 let main: Page

@@ -34,7 +34,6 @@ export interface ConfirmDialogProps
   /** In place of the whole row of buttons; `null` leaves it out. */
   actions?: ReactNode
   bodyClassName?: string
-  autoFocusConfirm?: boolean
   enableEnterConfirm?: boolean
   rememberOption?: { checked: boolean; onChange(checked: boolean): void; label?: string }
 }
@@ -53,7 +52,6 @@ export function ConfirmDialog({
   buttonAppearance = 'minimal',
   actions,
   bodyClassName,
-  autoFocusConfirm: _,
   enableEnterConfirm = true,
   rememberOption,
   maxWidth = 420,

@@ -36,6 +36,7 @@ export function EditorSettings({ preferences, update }: SettingsPanelProps) {
       />
       <hr />
       <h3>{t('保存与版本策略')}</h3>
+      {/* Not a `SettingsChoiceGroup`: there, an arrow key alone would choose to overwrite originals. */}
       <div
         role="radiogroup"
         aria-label={t('保存与版本策略')}
