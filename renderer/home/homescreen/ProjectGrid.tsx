@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
-import { createProjectPreviewRows } from './createProjectPreviewRows'
+import { createProjectPreviewRows, PROJECT_PREVIEW_GAP } from './createProjectPreviewRows'
 import type { HeroCarouselItem } from './HeroCarouselItem'
 import { ProjectCard } from './ProjectCard'
 import './ProjectGrid.css'
@@ -12,7 +12,7 @@ export function ProjectGrid({ items }: { readonly items: readonly HeroCarouselIt
   const rows = useMemo(() => createProjectPreviewRows(items, width), [items, width])
   return (
     <div className="project-grid-window">
-      <div ref={grid} className="project-grid">
+      <div ref={grid} className="project-grid" style={{ gap: PROJECT_PREVIEW_GAP }}>
         {rows.map((row) => (
           <div key={row[0]?.item.id} className={items.length === 1 ? 'project-grid-lone' : undefined}>
             {row.map(({ item, width, height }) => (

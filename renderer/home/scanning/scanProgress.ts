@@ -53,22 +53,18 @@ export function followScans(): () => void {
 }
 
 function showProgress(event: ScanProgressEvent): void {
-  const { projectId } = event
-  const show = (event: ScanProgressEvent) => {
-    waitingEvents.delete(projectId)
-    appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, event) }))
-  }
-  if (event.status !== 'running') {
-    show(event)
-    return
-  }
+  const { projectId, status } = event
   const isWaiting = waitingEvents.has(projectId)
   waitingEvents.set(projectId, event)
-  if (isWaiting) return
-  setTimeout(() => {
-    const latest = waitingEvents.get(projectId)
-    if (latest) show(latest)
-  }, SHOW_INTERVAL)
+  if (status !== 'running') showWaitingEvent(projectId)
+  else if (!isWaiting) setTimeout(showWaitingEvent, SHOW_INTERVAL, projectId)
+}
+
+function showWaitingEvent(projectId: string): void {
+  const event = waitingEvents.get(projectId)
+  if (!event) return
+  waitingEvents.delete(projectId)
+  appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, event) }))
 }
 
 function refreshInBatches(event: ScanProgressEvent): void {
