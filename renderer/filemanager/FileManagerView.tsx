@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { joinClasses } from '../shell/kit/joinClasses'
+import { useLatest } from '../shell/kit/useLatest'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
@@ -42,13 +43,10 @@ function OpenSpace(host: FileManagerViewProps) {
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
   const { currentEntries, searchedEntries } = useCurrentEntries(sortedFiles)
-  const latestHost = useRef(host)
-  useLayoutEffect(() => {
-    latestHost.current = host
-  })
+  const latestHost = useLatest(host)
   const openFile = useCallback(
     (element: CanvasImageElement) => runFileAction(openingAction, element, latestHost.current),
-    [],
+    [latestHost],
   )
 
   useEffect(followWindowState, [])

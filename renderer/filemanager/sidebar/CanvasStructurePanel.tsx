@@ -1,8 +1,9 @@
-import { useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
+import { useDeferredValue, useMemo, useRef } from 'react'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { Search, X } from '../../shell/kit/icons'
+import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import './CanvasStructurePanel.css'
@@ -146,10 +147,7 @@ export function CanvasStructurePanel({
 
 /** One record for as long as the panel lives, so that rows are drawn anew only when what they show has changed. */
 function useTreeActions(host: TreeActions): TreeActions {
-  const latest = useRef(host)
-  useLayoutEffect(() => {
-    latest.current = host
-  })
+  const latest = useLatest(host)
   return useMemo(
     () => ({
       onSelectElement: (elementId) => latest.current.onSelectElement(elementId),
@@ -157,7 +155,7 @@ function useTreeActions(host: TreeActions): TreeActions {
       onToggleElements: (elementIds, visible) => latest.current.onToggleElements(elementIds, visible),
       onHoverElements: (elementIds) => latest.current.onHoverElements(elementIds),
     }),
-    [],
+    [latest],
   )
 }
 

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { useLatest } from '../../shell/kit/useLatest'
 import { thumbnailPool } from './ThumbnailPool'
 
 export interface RetainedThumbnailProps {
@@ -10,10 +11,7 @@ export interface RetainedThumbnailProps {
 /** Shows one picture of the pool, and its tiny copy until it is there. */
 export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnailProps) {
   const host = useRef<HTMLSpanElement>(null)
-  const latest = useRef({ onLoad, onError })
-  useLayoutEffect(() => {
-    latest.current = { onLoad, onError }
-  })
+  const latest = useLatest({ onLoad, onError })
 
   useLayoutEffect(() => {
     const place = host.current
@@ -38,7 +36,7 @@ export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnail
       release()
       place.replaceChildren()
     }
-  }, [source])
+  }, [source, latest])
 
   return <span ref={host} className="file-manager-thumbnail-host" />
 }

@@ -1,11 +1,11 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
-import { appStore, NO_OPEN_SPACE, showScan } from '../appStore'
+import { appStore, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { abortOtherReads } from '../data/spaceSnapshots'
 import { showError } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
-import { beginOpening } from './openProject'
+import { beginOpening, showSpace } from './openProject'
 
 /** What the library says of a folder that cannot become a space. */
 const folderErrors: readonly MessageKey[] = [
@@ -27,13 +27,8 @@ export async function createProject(): Promise<void> {
     const hasStarted = await startScan(project.id)
     beginOpening()
     abortOtherReads(project.id)
-    appStore.setState(({ projects }) => ({
-      ...NO_OPEN_SPACE,
-      projects: [project, ...projects.filter(({ id }) => id !== project.id)],
-      openingProjectId: null,
-      activeProject: project,
-      isPartial: true,
-    }))
+    const others = appStore.getState().projects.filter(({ id }) => id !== project.id)
+    showSpace(project, { projects: [project, ...others], isPartial: true })
     if (!hasStarted) void checkDirectory(project.id)
     void loadProjectData(project.id)
   } catch (error) {

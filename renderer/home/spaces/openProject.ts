@@ -86,7 +86,7 @@ function findFirstFiles(projectId: string): FirstFiles | undefined {
   return initial && { ...initial, assets: [] }
 }
 
-function showSpace(project: LocalProject, state: Partial<AppState>): void {
+export function showSpace(project: LocalProject, state: Partial<AppState>): void {
   appStore.setState({ ...NO_OPEN_SPACE, openingProjectId: null, activeProject: project, ...state })
 }
 

@@ -7,6 +7,7 @@ import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
 import { MenuRow } from './MenuRow'
 import { useDialogFocus } from './useDialogFocus'
+import { useLatest } from './useLatest'
 import { usePresence } from './usePresence'
 
 const EXIT_DURATION = 150
@@ -63,10 +64,7 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
     },
   })
 
-  const latestOnClose = useRef(onClose)
-  useEffect(() => {
-    latestOnClose.current = onClose
-  })
+  const latestOnClose = useLatest(onClose)
   useEffect(() => {
     if (!open) return
     const closeOutside = ({ target }: PointerEvent) => {
@@ -74,7 +72,7 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
     }
     window.addEventListener('pointerdown', closeOutside, true)
     return () => window.removeEventListener('pointerdown', closeOutside, true)
-  }, [open])
+  }, [open, latestOnClose])
 
   // The fading menu shows what it showed last.
   const lastOpen = useRef({ place, items })

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useLayoutEffect, useMemo } from 'react'
+import { useLatest } from './useLatest'
 
 export interface KeyLayer {
   /** Hears a key before the focused element does. */
@@ -25,14 +26,11 @@ let lastOrder = 0
  * Within one component, call this for what covers before what stands on top of it.
  */
 export function useKeyLayer(open: boolean, layer: KeyLayer): void {
-  const latest = useRef(layer)
+  const latest = useLatest(layer)
   // Parents render before their children, and effects run the other way round: so the place is taken here.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening takes a new place on top.
   const order = useMemo(() => ++lastOrder, [open])
 
-  useLayoutEffect(() => {
-    latest.current = layer
-  })
   useLayoutEffect(() => {
     if (!open) return
     const opened: OpenLayer = {
@@ -47,7 +45,7 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
       layers = layers.filter((other) => other !== opened)
       if (layers.length === 0) stopListening()
     }
-  }, [open, order])
+  }, [open, order, latest])
 }
 
 function listen(): void {

@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
+import { useLatest } from './useLatest'
 
 /**
  * Keeps something in the page while it fades out. `mounted`: it is in the page; `visible`: it has its open look.
@@ -7,10 +8,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 export function usePresence(open: boolean, exitDuration: number, onGone?: () => void) {
   const [mounted, setMounted] = useState(false)
   const [visible, setVisible] = useState(false)
-  const latestOnGone = useRef(onGone)
-  useEffect(() => {
-    latestOnGone.current = onGone
-  })
+  const latestOnGone = useLatest(onGone)
 
   useLayoutEffect(() => {
     if (!open) return
@@ -31,7 +29,7 @@ export function usePresence(open: boolean, exitDuration: number, onGone?: () => 
       latestOnGone.current?.()
     }, exitDuration)
     return () => clearTimeout(timer)
-  }, [open, mounted, exitDuration])
+  }, [open, mounted, exitDuration, latestOnGone])
 
   return { mounted, visible: open && visible }
 }
