@@ -25,19 +25,22 @@ import {
 export interface FileThumbnailProps {
   readonly element: CanvasImageElement
   readonly layoutMode: CanvasImageLayoutMode
-  readonly frameHeight: number
+  /** Pixels; none for a compact picture, which has one size. */
+  readonly frameHeight?: number
+  /** Small and without words, for the row of a list. */
+  readonly compact?: boolean
   /** The item has the pointer or the focus: what can move, moves. */
   readonly isActive: boolean
   /** Tells the shape of a picture that the layout does not know yet. */
-  onAspectRatioChange(elementId: string, ratio: number): void
+  onAspectRatioChange?(elementId: string, ratio: number): void
 }
 
 /** The picture of one file, in a frame that the layout has measured out. */
 export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailProps) {
-  const { element, layoutMode, frameHeight, isActive } = props
+  const { element, layoutMode, frameHeight, compact, isActive } = props
   useAppLanguage()
   const isVideo = isVideoFile(getAssetKindSource(element))
-  const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight)
+  const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight, compact)
   const hasStandIn = isStandIn(primary)
   return (
     <span
@@ -46,6 +49,7 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
         // The sign in the middle of a stand-in stays large in a narrow frame.
         (layoutMode === 'square' || hasStandIn) && 'is-cover',
         hasStandIn && 'is-stand-in',
+        compact && 'is-compact',
       )}
     >
       {isVideo ? <VideoFrame {...props} /> : <Picture key={primary} {...props} primary={primary} />}
@@ -58,6 +62,7 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
 function Picture({
   element,
   layoutMode,
+  compact,
   primary,
   onAspectRatioChange,
 }: FileThumbnailProps & { readonly primary: string | undefined }) {
@@ -67,16 +72,16 @@ function Picture({
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when the picture is mounted.
   useLayoutEffect(() => {
     const known = isMeasured && primary && readLoadedThumbnailRatio(primary)
-    if (known) onAspectRatioChange(element.id, known)
+    if (known) onAspectRatioChange?.(element.id, known)
   }, [])
 
   const { source, isRetry, isFallback } = attempt
-  if (!source) return <Failure element={element} />
+  if (!source) return <Failure element={element} compact={compact} />
 
   const finish = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
     const ratio = naturalWidth / naturalHeight
     rememberLoadedThumbnail(source, ratio)
-    if (isMeasured) onAspectRatioChange(element.id, ratio)
+    if (isMeasured) onAspectRatioChange?.(element.id, ratio)
   }
   const tryAgain = () => {
     const retry = isRetry ? undefined : getThumbnailRetrySource(source)
@@ -92,7 +97,7 @@ function Picture({
 }
 
 /** A video has no thumbnail on disk: its first frame is drawn here, and its average colour until then. */
-function VideoFrame({ element, layoutMode, onAspectRatioChange }: FileThumbnailProps) {
+function VideoFrame({ element, layoutMode, compact, onAspectRatioChange }: FileThumbnailProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const { image, status, isPlaceholder } = useHtmlImageState(element.src)
   const isMeasured = shouldMeasureFileManagerThumbnailRatio(element, element.src, layoutMode)
@@ -104,11 +109,11 @@ function VideoFrame({ element, layoutMode, onAspectRatioChange }: FileThumbnailP
     target.height = Math.max(1, 'naturalHeight' in image ? image.naturalHeight : image.height)
     target.getContext('2d')?.drawImage(image, 0, 0, target.width, target.height)
     if (isMeasured && !isPlaceholder && target.width > 1) {
-      onAspectRatioChange(element.id, target.width / target.height)
+      onAspectRatioChange?.(element.id, target.width / target.height)
     }
   }, [image, isPlaceholder, isMeasured, element.id, onAspectRatioChange])
 
-  if (status === 'error') return <Failure element={element} />
+  if (status === 'error') return <Failure element={element} compact={compact} />
   return (
     image && (
       <canvas
@@ -123,7 +128,14 @@ function VideoFrame({ element, layoutMode, onAspectRatioChange }: FileThumbnailP
   )
 }
 
-function Failure({ element }: { readonly element: CanvasImageElement }) {
+function Failure({ element, compact }: Pick<FileThumbnailProps, 'element' | 'compact'>) {
+  if (compact) {
+    return (
+      <span className="file-thumbnail-failure">
+        <ImageOff size={16} aria-hidden="true" />
+      </span>
+    )
+  }
   return (
     <span className="file-thumbnail-failure">
       <FileTypeIcon element={element} />

@@ -75,19 +75,27 @@ export function createFileManagerWheelMotion(options: WheelMotionOptions): Wheel
 interface WheelScrollOptions {
   getMetrics(): FileManagerScrollState
   scrollTo(top: number): void
+  /** Ends the glide when something else scrolls the root, such as its scrollbar. */
+  readonly cancelOnExternalScroll?: boolean
 }
 
 /**
- * Lets the wheel drive a scroller whose position the page sets itself. Zooming and sideways turns stay with the
- * browser. Whatever else moves or touches the files ends the glide.
+ * Lets the wheel drive a scroller whose position the page sets itself. Zooming, sideways turns and whatever scrolls
+ * by itself within the files stay with the browser. A press or a key among the files ends the glide.
  */
 export function attachFileManagerWheelScroll(
   root: HTMLElement,
   options: WheelScrollOptions,
 ): { cancel(): void; dispose(): void } {
+  const { getMetrics, scrollTo, cancelOnExternalScroll } = options
   const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+  let written = 0
   const motion = createFileManagerWheelMotion({
-    ...options,
+    getMetrics,
+    scrollTo(top) {
+      scrollTo(top)
+      written = getMetrics().scrollTop
+    },
     requestFrame: (callback) => requestAnimationFrame(callback),
     cancelFrame: (frame) => cancelAnimationFrame(frame),
     now: () => performance.now(),
@@ -100,12 +108,22 @@ export function attachFileManagerWheelScroll(
     (event) => {
       const isVertical = event.deltaY !== 0 && Math.abs(event.deltaY) >= Math.abs(event.deltaX)
       // An event that cannot be cancelled scrolls by itself.
-      if (!event.cancelable || event.ctrlKey || event.shiftKey || !isVertical) return motion.cancel()
+      const isTaken = event.defaultPrevented || !event.cancelable
+      if (isTaken || event.ctrlKey || event.shiftKey || !isVertical || isOverNestedScroller(event, root)) {
+        return motion.cancel()
+      }
       event.preventDefault()
-      motion.add(event.deltaY * readUnit(event, root, options.getMetrics()))
+      event.stopPropagation()
+      const metrics = getMetrics()
+      written = metrics.scrollTop
+      motion.add(event.deltaY * readUnit(event, root, metrics))
     },
-    { passive: false, signal },
+    { capture: true, passive: false, signal },
   )
+  if (cancelOnExternalScroll) {
+    const follow = () => getMetrics().scrollTop !== written && motion.cancel()
+    root.addEventListener('scroll', follow, { passive: true, signal })
+  }
   root.addEventListener('pointerdown', motion.cancel, { capture: true, signal })
   root.addEventListener('keydown', motion.cancel, { capture: true, signal })
   return {
@@ -115,6 +133,14 @@ export function attachFileManagerWheelScroll(
       listening.abort()
     },
   }
+}
+
+function isOverNestedScroller({ target }: WheelEvent, root: HTMLElement): boolean {
+  for (let element = target as Element | null; element && element !== root; element = element.parentElement) {
+    const isTooLong = element.scrollHeight > element.clientHeight
+    if (isTooLong && ['auto', 'scroll'].includes(getComputedStyle(element).overflowY)) return true
+  }
+  return false
 }
 
 /** Pixels for each step in which a wheel event counts. */

@@ -1,0 +1,63 @@
+import { type ButtonHTMLAttributes, type KeyboardEvent, useState } from 'react'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { FILE_ITEM_ATTRIBUTE } from '../../preview/PreviewOpenOrigin'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { openContextMenu } from '../actions/FileContextMenu'
+import { fileManagerStore } from '../fileManagerStore'
+import { toggleElementSelection } from '../selection/selection'
+
+/** Distance from an item's corner to the menu that the keyboard opens. */
+const MENU_INSET = 16
+
+/** What a file's item shows and answers, whatever it looks like. Its one button takes the `buttonProps`. */
+export function useFileItem(element: CanvasImageElement, onOpen: (element: CanvasImageElement) => void) {
+  useAppLanguage()
+  const { id } = element
+  const selectionMode = useStore(fileManagerStore, (state) => state.selectionMode)
+  const isSelected = useStore(fileManagerStore, (state) => state.selectedElementIds.has(id))
+  const isPointedAt = useStore(fileManagerStore, (state) => state.hoveredElementIds.has(id))
+  const isFocused = useStore(fileManagerStore, (state) => state.focusedElementId === id)
+  const [isHovered, setHovered] = useState(false)
+  const [hasFocus, setFocus] = useState(false)
+  const name = getCanvasAssetName(element)
+
+  const openMenuByKey = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return
+    event.preventDefault()
+    const corner = event.currentTarget.getBoundingClientRect()
+    openContextMenu(id, { x: corner.left + MENU_INSET, y: corner.top + MENU_INSET })
+  }
+  const buttonProps: ButtonHTMLAttributes<HTMLButtonElement> = {
+    ...{ [FILE_ITEM_ATTRIBUTE]: id },
+    'aria-label': t(selectionMode ? '选择 {0}' : '预览 {0}', name),
+    'aria-pressed': selectionMode ? isSelected : undefined,
+    'aria-haspopup': 'menu',
+    'aria-keyshortcuts': 'Space',
+    onClick: () => (selectionMode ? toggleElementSelection(id) : onOpen(element)),
+    onKeyDown: openMenuByKey,
+    onContextMenu(event) {
+      event.preventDefault()
+      openContextMenu(id, { x: event.clientX, y: event.clientY })
+    },
+    onPointerEnter: ({ pointerType }) => pointerType !== 'touch' && setHovered(true),
+    onPointerLeave: () => setHovered(false),
+    onFocus: () => setFocus(true),
+    onBlur: () => setFocus(false),
+  }
+  return {
+    name,
+    kind: getCanvasAssetExtension(element).toUpperCase() || t('文件'),
+    selectionMode,
+    isSelected,
+    /** The pointer is over the file in the sidebar. */
+    isPointedAt,
+    /** The arrow keys have led here. */
+    isFocused,
+    /** The pointer or the focus is on the item: what can move, moves. */
+    isActive: isHovered || hasFocus,
+    buttonProps,
+  }
+}
