@@ -1,23 +1,17 @@
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { findBrowser } from '../../main/desktop/browser/findBrowser'
-import { startKitServer } from '../../scripts/steps/startKitServer'
+import { type KitPage, startKitPage } from './startKitPage'
 
-let server: Awaited<ReturnType<typeof startKitServer>>
-let browser: Browser
+let kit: KitPage
 let page: Page
 
 beforeAll(async () => {
-  server = await startKitServer()
-  browser = await chromium.launch({ executablePath: findBrowser() ?? '', args: ['--no-sandbox'] })
-  page = await browser.newPage()
+  kit = await startKitPage()
+  page = kit.page
 })
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-})
+afterAll(() => kit?.stop())
 beforeEach(async () => {
-  await page.goto(`${server.resolvedUrls?.local[0]}?lang=en`)
+  await page.goto(`${kit.address}?lang=en`)
   await page.getByRole('main').waitFor()
 })
 

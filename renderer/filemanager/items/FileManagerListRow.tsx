@@ -39,6 +39,7 @@ export const FileManagerListRow = memo(function FileManagerListRow({
     <li
       className={joinClasses(
         'file-row',
+        item.selectionMode && 'file-row-choosable',
         item.isSelected && 'file-row-selected',
         item.isPointedAt && 'file-row-raised',
         item.isFocused && 'file-row-focused',

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ThumbnailPool } from './ThumbnailPool'
+import { clearFileManagerThumbnailWindow, setFileManagerThumbnailWindow } from './thumbnailWindow'
 
 /** A picture of the page, whose loading the test decides. */
 class Picture {
@@ -61,7 +62,7 @@ test('a picture that was given back is lent again at once, also in place of a sm
   expect(pool.hasEquivalent(thumbnail('canvas'))).toBe(false)
 })
 
-test('everybody who waits hears of a failure once, and the next one to ask tries anew', async () => {
+test('everybody who waits hears of a failure once, and only the next one to ask tries anew', async () => {
   const pool = new ThumbnailPool()
   const errors = [vi.fn(), vi.fn()]
   for (const error of errors) pool.acquire('broken', vi.fn(), error)
@@ -69,7 +70,30 @@ test('everybody who waits hears of a failure once, and the next one to ask tries
   fetched[0]?.onerror?.()
   await settle()
   for (const error of errors) expect(error).toHaveBeenCalledOnce()
+  pool.setViewport({}, ['broken'], [])
+  await settle()
+  expect(fetched).toHaveLength(1)
   pool.acquire('broken', vi.fn(), vi.fn())
   await settle()
   expect(fetched).toHaveLength(2)
+})
+
+test('the collections of one scroller load as a single view, the nearest pictures first', async () => {
+  const root = {} as HTMLElement
+  const [upper, lower] = [{}, {}]
+  const place = (source: string, distance: number) => ({ source, distance })
+  setFileManagerThumbnailWindow(root, lower, { visible: [place('c', 500)], ahead: [place('d', 10)] })
+  setFileManagerThumbnailWindow(root, upper, {
+    visible: [place('a', 100), place('b', 300)],
+    ahead: [place('e', 20)],
+  })
+  await settle()
+  expect(fetched.map(({ src }) => src)).toEqual(['a', 'b', 'c', 'd', 'e'])
+
+  // With the last collection goes all that was still to load for it.
+  clearFileManagerThumbnailWindow(root, upper)
+  setFileManagerThumbnailWindow(root, lower, { visible: [place('f', 0)], ahead: [] })
+  clearFileManagerThumbnailWindow(root, lower)
+  await settle()
+  expect(fetched).toHaveLength(5)
 })

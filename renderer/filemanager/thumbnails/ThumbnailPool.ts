@@ -53,6 +53,8 @@ export class ThumbnailPool {
   private idleBytes = 0
   private readonly leased = new Map<string, number>()
   private readonly jobs = new Map<string, Job>()
+  /** Not read ahead again, or each step of scrolling would ask for them anew. */
+  private readonly failed = new Set<string>()
   private fetching = 0
   private decoding = 0
   private readonly views = new Map<object, View>()
@@ -193,8 +195,8 @@ export class ThumbnailPool {
     for (const { consumers } of this.jobs.values()) if (consumers.size === 0) budget -= 1
     for (const { visible, ahead } of this.views.values()) {
       for (const source of [...visible, ...ahead]) {
-        if (!source || this.leased.has(source) || this.jobs.has(source) || this.hasEquivalent(source))
-          continue
+        const isKnown = this.leased.has(source) || this.jobs.has(source) || this.failed.has(source)
+        if (!source || isKnown || this.hasEquivalent(source)) continue
         if (!visible.has(source) && this.previews.has(previewKey(source))) continue
         if (budget <= 0) return
         budget -= 1
@@ -275,6 +277,7 @@ export class ThumbnailPool {
     this.jobs.delete(source)
     const [first, ...others] = consumers
     if (!image) {
+      this.failed.add(source)
       for (const consumer of consumers) consumer.error()
     } else if (first) {
       // A picture stands in one place only, so each further one gets a picture of its own.
