@@ -42,7 +42,7 @@ function OpenSpace(host: FileManagerViewProps) {
   useAppLanguage()
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
-  const { currentEntries, searchedEntries } = useCurrentEntries(sortedFiles)
+  const { currentEntries, searchedEntries, question } = useCurrentEntries(sortedFiles)
   const latestHost = useLatest(host)
   const openFile = useCallback(
     (element: CanvasImageElement) => runFileAction(openingAction, element, latestHost.current),
@@ -75,6 +75,7 @@ function OpenSpace(host: FileManagerViewProps) {
       >
         <FileCollection
           entries={currentEntries}
+          question={question}
           isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
           progressLabel={progress?.label}
           onOpen={openFile}

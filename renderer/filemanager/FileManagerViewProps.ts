@@ -32,8 +32,8 @@ export interface FileManagerViewProps {
   onCreateProject(): void
   onRemoveProject(projectId: string): void
   onRevealProjectDirectory(projectId: string): Promise<void>
-  /** Shows a short message, already in the user's language. */
-  onStatus(text: string): void
+  /** Shows a short message, already in the user's language. An error stays until it is closed. */
+  onStatus(text: string, tone?: 'info' | 'error'): void
   /** Opens a file in the system's application for it. */
   onOpenSystemPreview?(element: CanvasImageElement): Promise<void>
 }

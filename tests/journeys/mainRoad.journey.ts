@@ -79,6 +79,10 @@ test('the wheel scrolls, and a button leads back to the top', async () => {
 })
 
 test('files are sorted, and chosen by keys and by a box', async () => {
+  // From far down, since another order is shown from its top.
+  await cards().first().hover()
+  await page.mouse.wheel(0, 3000)
+  await button('回到顶部').waitFor()
   await page.getByRole('button', { name: '排序：' }).click()
   await button('名字A → Z').click()
   await expect.poll(async () => (await readNames())[0]).toBe(firstByName)

@@ -22,7 +22,10 @@ const MAX_SECONDS = 60
 
 const largePictures = new Turns(1)
 
-/** Draws any picture that a space holds as WebP, upright and never enlarged; answers the picture's own size. */
+/**
+ * Draws any picture that a space holds as WebP, upright; answers the picture's own size. Only drawings are enlarged:
+ * they have no pixels of their own, and an icon in those that it asks for would be a blur.
+ */
 export async function drawThumbnail(
   sourcePath: string,
   sourceRelativePath: string | undefined,
@@ -59,7 +62,7 @@ export async function drawPicture(
   const draw = async () => {
     await openPicture(input)
       .autoOrient()
-      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
+      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: metadata.format !== 'svg' })
       .webp({ quality, effort: 3 })
       .timeout({ seconds: MAX_SECONDS })
       .toFile(webpPath)

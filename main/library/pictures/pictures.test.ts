@@ -35,7 +35,7 @@ it('hashes every kind of picture, tells its size and draws its thumbnail upright
       'drawn.svg',
       Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 20"/>'),
       '30x20',
-      '30x20',
+      '512x341',
     ],
     ['document.psd', makePsd(300, 200), '300x200', '300x200'],
     ['phone.heic', sampleHeic, '48x32', '48x32'],

@@ -38,6 +38,6 @@ export async function runFileAction(
   try {
     await action.find(host)?.(element)
   } catch {
-    host.onStatus(t(action.failure))
+    host.onStatus(t(action.failure), 'error')
   }
 }

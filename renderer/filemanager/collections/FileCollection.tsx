@@ -16,6 +16,8 @@ import { FileManagerDataGrid } from './FileManagerDataGrid'
 export interface FileCollectionProps {
   /** The files to show, in order. */
   readonly entries: readonly OrganizeEntry[]
+  /** What the user asked for; the answer to another question is shown from its top. */
+  readonly question: string
   /** The space's files are being read, and none is there yet. */
   readonly isLoading: boolean
   /** What the space is busy with, for a view that is empty meanwhile. */
@@ -27,7 +29,8 @@ const PLACEHOLDERS = Array.from({ length: 12 }, (_, index) => index)
 const MOST_QUERY_LETTERS = 16
 
 /** The files of a space, or what stands in their place while there are none. */
-export function FileCollection({ entries, isLoading, progressLabel, onOpen }: FileCollectionProps) {
+export function FileCollection(props: FileCollectionProps) {
+  const { entries, question, isLoading, progressLabel, onOpen } = props
   const [{ imageSpacing }] = useUserPreferences()
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   const gap = IMAGE_SPACING_CONFIG.find(({ value }) => value === imageSpacing)?.gap ?? 16
@@ -47,7 +50,7 @@ export function FileCollection({ entries, isLoading, progressLabel, onOpen }: Fi
     )
   }
   if (entries.length === 0) return <NoFiles progressLabel={progressLabel} />
-  return <FileManagerDataGrid entries={entries} gap={gap} onOpen={onOpen} />
+  return <FileManagerDataGrid entries={entries} question={question} gap={gap} onOpen={onOpen} />
 }
 
 function NoFiles({ progressLabel }: Pick<FileCollectionProps, 'progressLabel'>) {

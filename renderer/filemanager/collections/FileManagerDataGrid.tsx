@@ -16,6 +16,7 @@ import { findRowOf, GALLERY_INSETS, useGalleryScroll } from './useGalleryScroll'
 
 export interface FileManagerDataGridProps {
   readonly entries: readonly OrganizeEntry[]
+  readonly question: string
   /** Pixels between two pictures. */
   readonly gap: number
   onOpen(element: CanvasImageElement): void
@@ -25,7 +26,7 @@ export interface FileManagerDataGridProps {
 const ROWS_AHEAD = 12
 
 /** Pictures in rows of one height each, however many there are: only those near the view are on the page. */
-export function FileManagerDataGrid({ entries, gap, onOpen }: FileManagerDataGridProps) {
+export function FileManagerDataGrid({ entries, question, gap, onOpen }: FileManagerDataGridProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const size = useInnerSize(scroller)
   const mode = useDeferredValue(
@@ -51,7 +52,7 @@ export function FileManagerDataGrid({ entries, gap, onOpen }: FileManagerDataGri
     return placeGalleryRows(layout.rows, gap)
   }, [entries, width, mode, layoutSize, ratios, gap])
 
-  const { drawn, scrollHeight, layer, showRow } = useGalleryScroll(scroller, rows, size.height)
+  const { drawn, scrollHeight, layer, showRow } = useGalleryScroll(scroller, rows, size.height, question)
   useReadAhead(rows, drawn)
 
   // The file that has the keyboard stays on the page: from there the arrow keys lead on.

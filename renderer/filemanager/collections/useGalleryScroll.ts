@@ -1,8 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { useStore } from '../../shell/store/createStore'
 import { closeContextMenu } from '../actions/FileContextMenu'
-import { fileManagerStore } from '../fileManagerStore'
 import { scrollSource } from '../scrolling/scrollSource'
 import { attachFileManagerWheelScroll } from '../scrolling/wheelMotion'
 import { type GalleryRow, getRowIndexAtOffset } from './galleryRows'
@@ -44,6 +42,7 @@ export function useGalleryScroll(
   scroller: RefObject<HTMLElement | null>,
   rows: readonly GalleryRow[],
   clientHeight: number,
+  question: string,
 ) {
   const layer = useRef<HTMLDivElement>(null)
   const [drawn, setDrawn] = useState<DrawnRows>({
@@ -146,7 +145,7 @@ export function useGalleryScroll(
     }
   }, [scroller, moveTo])
 
-  useKeptPlace(view, rows, clientHeight, moveTo)
+  useKeptPlace(view, rows, clientHeight, question, moveTo)
 
   /** Brings a row into view, by the shortest way. For layout effects. */
   const showRow = useCallback(
@@ -162,38 +161,37 @@ export function useGalleryScroll(
 }
 
 /**
- * Rows change as the window does and as files arrive; what was at the top of the view stays there. Another order
- * keeps the position instead, and another folder begins at its top.
+ * Rows change as the window does and as files arrive; what was at the top of the view stays there. Another folder,
+ * search or order begins at its top.
  */
 function useKeptPlace(
   view: RefObject<{ readonly top: number }>,
   rows: readonly GalleryRow[],
   clientHeight: number,
+  question: string,
   moveTo: (top: number, commit: Commit) => void,
 ) {
-  const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
-  const lastScope = useRef(scopePath)
-  const kept = useRef({ elementId: '', distance: 0, order: '' })
+  const answered = useRef(question)
+  const kept = useRef({ elementId: '', distance: 0 })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another height of the view shows other rows.
   useLayoutEffect(() => {
-    const { elementId, distance, order } = kept.current
+    const { elementId, distance } = kept.current
     let { top } = view.current
-    if (lastScope.current !== scopePath) top = 0
-    else if (top > 0 && order === readOrder()) {
+    if (answered.current !== question) top = 0
+    else if (top > 0) {
       const row = findRowOf(rows, elementId)
       if (row) top = row.top - distance
     }
-    lastScope.current = scopePath
+    answered.current = question
     moveTo(top, commitWithRender)
-  }, [rows, clientHeight, scopePath, moveTo])
+  }, [rows, clientHeight, question, moveTo])
 
   useEffect(() => {
     const remember = () => {
       const { top } = view.current
       const row = rows[getRowIndexAtOffset(rows, top)]
-      const elementId = row?.cells[0]?.entry.item.id ?? ''
-      kept.current = { elementId, distance: (row?.top ?? 0) - top, order: readOrder() }
+      kept.current = { elementId: row?.cells[0]?.entry.item.id ?? '', distance: (row?.top ?? 0) - top }
     }
     remember()
     return scrollSource.subscribe(remember)
@@ -204,9 +202,4 @@ export function findRowOf(rows: readonly GalleryRow[], elementId: string | null)
   return elementId
     ? rows.find(({ cells }) => cells.some(({ entry }) => entry.item.id === elementId))
     : undefined
-}
-
-function readOrder(): string {
-  const { key, direction } = fileManagerStore.getState().preference
-  return `${key} ${direction}`
 }

@@ -3,7 +3,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { buildFileManagerEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
-import type { CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
 import { keepDuplicates } from './duplicateFiles'
@@ -13,6 +13,7 @@ type Entries = readonly OrganizeEntry[]
 interface SortedFiles {
   readonly elements: readonly CanvasImageElement[]
   readonly sortKey: CanvasSortKey
+  readonly direction: CanvasSortDirection
 }
 
 /**
@@ -21,25 +22,27 @@ interface SortedFiles {
  */
 export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedFiles {
   const sortKey = useStore(fileManagerStore, ({ preference }) => preference.key)
-  const [ready, setReady] = useState<SortedFiles>({ elements, sortKey })
+  const direction = useStore(fileManagerStore, ({ preference }) => preference.direction)
+  const [ready, setReady] = useState<SortedFiles>({ elements, sortKey, direction })
   useEffect(() => {
     const waiting = new AbortController()
     prepareSortedEntries(elements, sortKey, waiting.signal).then(
-      () => startTransition(() => setReady({ elements, sortKey })),
+      () => startTransition(() => setReady({ elements, sortKey, direction })),
       () => {}, // A newer list or order has come.
     )
     return () => waiting.abort()
-  }, [elements, sortKey])
+  }, [elements, sortKey, direction])
   return ready
 }
 
 /** The files on screen: those of the open folder that are not hidden and pass search and filters, in order. */
-export function useCurrentEntries({ elements, sortKey }: SortedFiles): {
+export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles): {
   readonly currentEntries: Entries
   /** The same before the duplicates filter. */
   readonly searchedEntries: Entries
+  /** Names the folder, search and order that the files answer to. */
+  readonly question: string
 } {
-  const direction = useStore(fileManagerStore, ({ preference }) => preference.direction)
   const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
   const hiddenElementIds = useStore(fileManagerStore, (state) => state.hiddenElementIds)
   const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
@@ -58,7 +61,8 @@ export function useCurrentEntries({ elements, sortKey }: SortedFiles): {
     () => (duplicateOnly ? keepDuplicates(searchedEntries) : searchedEntries),
     [searchedEntries, duplicateOnly],
   )
-  return { currentEntries, searchedEntries }
+  const question = [scopePath, search, duplicateOnly, sortKey, direction].join('\n')
+  return { currentEntries, searchedEntries, question }
 }
 
 export function normalizeSearch(search: string): string {

@@ -22,6 +22,9 @@ import {
   shouldMeasureFileManagerThumbnailRatio,
 } from './thumbnailSource'
 
+/** Pictures that may be transparent. */
+const SEE_THROUGH_EXTENSIONS = new Set(['gif', 'png', 'psd', 'svg', 'tif', 'tiff', 'webp'])
+
 export interface FileThumbnailProps {
   readonly element: CanvasImageElement
   readonly layoutMode: CanvasImageLayoutMode
@@ -50,9 +53,10 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
         (layoutMode === 'square' || hasStandIn) && 'is-cover',
         hasStandIn && 'is-stand-in',
         compact && 'is-compact',
+        SEE_THROUGH_EXTENSIONS.has(getCanvasAssetExtension(element)) && 'is-see-through',
       )}
     >
-      {isVideo ? <VideoFrame {...props} /> : <Picture key={primary} {...props} primary={primary} />}
+      {isVideo ? <VideoFrame {...props} /> : <Picture {...props} primary={primary} />}
       {isActive && <HoverMedia key={element.src} element={element} poster={primary} />}
     </span>
   )
@@ -66,14 +70,17 @@ function Picture({
   primary,
   onAspectRatioChange,
 }: FileThumbnailProps & { readonly primary: string | undefined }) {
-  const [attempt, setAttempt] = useState({ source: primary, isRetry: false, isFallback: false })
+  const [attempt, setAttempt] = useState({ primary, source: primary, isRetry: false, isFallback: false })
+  if (attempt.primary !== primary) {
+    setAttempt({ primary, source: primary, isRetry: false, isFallback: false })
+  }
   const isMeasured = shouldMeasureFileManagerThumbnailRatio(element, primary, layoutMode)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when the picture is mounted.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each picture.
   useLayoutEffect(() => {
     const known = isMeasured && primary && readLoadedThumbnailRatio(primary)
     if (known) onAspectRatioChange?.(element.id, known)
-  }, [])
+  }, [primary])
 
   const { source, isRetry, isFallback } = attempt
   if (!source) return <Failure element={element} compact={compact} />
@@ -89,11 +96,11 @@ function Picture({
     const fallback = canFallBack ? getFileManagerThumbnailFallback(primary ?? '', element.src) : undefined
     setAttempt(
       retry
-        ? { source: retry, isRetry: true, isFallback }
-        : { source: fallback, isRetry: false, isFallback: true },
+        ? { primary, source: retry, isRetry: true, isFallback }
+        : { primary, source: fallback, isRetry: false, isFallback: true },
     )
   }
-  return <RetainedThumbnail key={source} source={source} onLoad={finish} onError={tryAgain} />
+  return <RetainedThumbnail source={source} onLoad={finish} onError={tryAgain} />
 }
 
 /** A video has no thumbnail on disk: its first frame is drawn here, and its average colour until then. */

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
-import type { CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { useStore } from '../../shell/store/createStore'
 import { changeFilters, setElementsVisible } from '../entries/filters'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -17,9 +17,10 @@ type Elements = readonly CanvasImageElement[]
 
 export interface SpaceSidebarProps {
   readonly host: FileManagerViewProps
-  /** The files whose order by the sort key is ready. */
+  /** The files whose order is ready. */
   readonly elements: Elements
   readonly sortKey: CanvasSortKey
+  readonly direction: CanvasSortDirection
   readonly currentEntries: readonly OrganizeEntry[]
 }
 
@@ -27,8 +28,7 @@ export interface SpaceSidebarProps {
 const FIRST_ELEMENTS = 128
 
 /** The spaces, and the open one's files in their folders. */
-export function SpaceSidebar({ host, elements, sortKey, currentEntries }: SpaceSidebarProps) {
-  const { direction } = useStore(fileManagerStore, (state) => state.preference)
+export function SpaceSidebar({ host, elements, sortKey, direction, currentEntries }: SpaceSidebarProps) {
   const hiddenElementIds = useStore(fileManagerStore, (state) => state.hiddenElementIds)
   const locatedElementId = useStore(fileManagerStore, (state) => state.locatedElementId)
   const scopePath = useStore(fileManagerStore, (state) => state.scopePath)

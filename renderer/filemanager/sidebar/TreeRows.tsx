@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, type ReactNode, useMemo } from 'react'
+import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useRef } from 'react'
 import type { CanvasGroupElement } from '../../canvascore/model/canvasElement'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import { ChevronRight, Eye, EyeOff, Folder, FolderOpen, GitBranch, Layers3 } from '../../shell/kit/icons'
@@ -130,6 +130,13 @@ function ElementRow({
   actions,
 }: ElementRowProps) {
   useAppLanguage()
+  const isPointedAt = useRef(false)
+  const point = (isOver: boolean) => {
+    isPointedAt.current = isOver
+    actions.onHoverElements(isOver ? [elementId] : null)
+  }
+  // The pointer never leaves a row that is taken away beneath it.
+  useEffect(() => () => void (isPointedAt.current && actions.onHoverElements(null)), [actions])
   return (
     <TreeRow
       place={place}
@@ -137,7 +144,7 @@ function ElementRow({
       label={label}
       visible={!hidden}
       onToggleVisible={() => actions.onToggleElements([elementId], hidden)}
-      onHover={(isOver) => actions.onHoverElements(isOver ? [elementId] : null)}
+      onHover={point}
     >
       <button
         type="button"

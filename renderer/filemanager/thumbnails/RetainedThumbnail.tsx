@@ -8,35 +8,42 @@ export interface RetainedThumbnailProps {
   onError(): void
 }
 
-/** Shows one picture of the pool, and its tiny copy until it is there. */
+/** Shows one picture of the pool. Until it is there, the one before it stays, or else its own tiny copy. */
 export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnailProps) {
   const host = useRef<HTMLSpanElement>(null)
   const latest = useLatest({ onLoad, onError })
+  /** Gives back the picture that still stands in for the next one. */
+  const releaseLast = useRef<() => void>(undefined)
 
   useLayoutEffect(() => {
     const place = host.current
     if (!place) return
-    if (!thumbnailPool.hasEquivalent(source)) {
+    if (!place.hasChildNodes() && !thumbnailPool.hasEquivalent(source)) {
       const preview = document.createElement('canvas')
       preview.className = 'file-manager-thumbnail-image file-manager-thumbnail-preview-canvas'
       if (thumbnailPool.paintPreview(source, preview)) place.append(preview)
     }
+    let hasArrived = false
     const release = thumbnailPool.acquire(
       source,
       (image) => {
+        hasArrived = true
         image.alt = ''
         image.draggable = false
         image.className = 'file-manager-thumbnail-image'
         place.replaceChildren(image)
+        releaseLast.current?.()
+        releaseLast.current = undefined
         latest.current.onLoad(image)
       },
       () => latest.current.onError(),
     )
     return () => {
-      release()
-      place.replaceChildren()
+      if (hasArrived) releaseLast.current = release
+      else release()
     }
   }, [source, latest])
+  useLayoutEffect(() => () => releaseLast.current?.(), [])
 
   return <span ref={host} className="file-manager-thumbnail-host" />
 }
