@@ -58,6 +58,7 @@ const changes: [name: string, reports: number, change: (space: WatchedSpace) => 
   ['an edit', 1, ({ inSpace }) => writeFile(inSpace('old', 'a.png'), 'edited')],
   ['a deletion', 1, ({ inSpace }) => unlink(inSpace('old', 'a.png'))],
   ['a folder moved away', 1, ({ inSpace, folder }) => rename(inSpace('old'), join(folder, 'gone'))],
+  ['the whole space moved away', 1, ({ inSpace, folder }) => rename(inSpace(), join(folder, 'gone'))],
   [
     'a folder moved in',
     1,

@@ -41,6 +41,11 @@ export class ProjectDirectoryWatchService {
     }
   }
 
+  /** For a space whose folder may have been missing until now. */
+  watchIfUnwatched(project: LocalProject): void {
+    if (!this.#watches.has(project.id)) this.watch(project)
+  }
+
   scheduleReconcile(project: LocalProject): void {
     clearTimeout(this.#timers.get(project.id))
     const report = () => {

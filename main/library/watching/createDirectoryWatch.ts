@@ -1,6 +1,6 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
-import { dirname, extname, join, relative, sep } from 'node:path'
+import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { hasErrorCode } from '../hasErrorCode'
 
 /** A file counts as written when nobody has touched it for this long. */
@@ -43,6 +43,8 @@ interface UnsettledFile {
 
 class DirectoryTreeWatch implements DirectoryWatch {
   readonly #rootPath: string
+  /** Under this name the system tells that the folder itself was moved, away or back. */
+  readonly #ownPath: string
   readonly #callbacks: DirectoryWatchCallbacks
   readonly #folders = new Map<string, WatchedFolder>()
   /** The one that is due first stands first. */
@@ -52,6 +54,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
 
   constructor(rootPath: string, callbacks: DirectoryWatchCallbacks) {
     this.#rootPath = rootPath
+    this.#ownPath = join(rootPath, basename(rootPath))
     this.#callbacks = callbacks
     this.#folders.set(rootPath, { watcher: this.#watchFolder(rootPath), samples: new Map() })
     void this.#readFolders(rootPath, false)
@@ -104,7 +107,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
 
   /** "rename" means that a name came or went, "change" that the content or a time changed. */
   async #notice(change: 'rename' | 'change', path: string): Promise<void> {
-    if (this.#isClosed || isHidden(relative(this.#rootPath, path))) return
+    if (this.#isClosed || (path !== this.#ownPath && isHidden(relative(this.#rootPath, path)))) return
     const noticed = this.#unsettled.get(path)
     this.#settleLater(path, noticed?.event ?? (change === 'rename' ? 'add' : 'change'))
     if (noticed) return
@@ -157,6 +160,12 @@ class DirectoryTreeWatch implements DirectoryWatch {
 
   #reportGone(path: string): void {
     const samples = this.#forgetFolder(path)
+    if (!samples && path === this.#ownPath) {
+      for (const folder of this.#folders.values()) {
+        for (const sample of folder.samples.values()) this.#callbacks.onEvent('change', sample)
+      }
+      return
+    }
     for (const gonePath of samples ?? [path]) this.#callbacks.onEvent('unlink', gonePath)
   }
 

@@ -19,6 +19,7 @@ export function registerProjectIpcHandlers(
     assetVersionRepository,
     projectVersionService,
     projectAssetImportService,
+    projectDirectoryWatchService,
     scanJobService,
   } = dependencies
 
@@ -48,7 +49,9 @@ export function registerProjectIpcHandlers(
 
   answerChannel('projectStartScan', async (projectId, sender) => {
     await checkProjectDirectory(dependencies, projectId)
-    return scanJobService.requestReconcile(projectRepository.requireById(projectId), sender)
+    const project = projectRepository.requireById(projectId)
+    projectDirectoryWatchService.watchIfUnwatched(project)
+    return scanJobService.requestReconcile(project, sender)
   })
   answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))
   answerChannel('projectGetInitialFiles', ({ projectId, limit }) => ({
