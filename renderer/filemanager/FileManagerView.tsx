@@ -17,7 +17,7 @@ import { followWindowState } from './fileManagerWindow'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
 import { Scrollbar } from './scrolling/Scrollbar'
-import { useFileKeys, usePendingFocus } from './selection/keyboardFocus'
+import { enterFiles, useFileKeys, usePendingFocus } from './selection/keyboardFocus'
 import { Marquee, startMarquee } from './selection/Marquee'
 import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
@@ -54,6 +54,7 @@ function OpenSpace(host: FileManagerViewProps) {
   useFileKeys({ viewport, currentEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries })
 
+  const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
   const progress = readScanProgress(host)
   return (
     <SpaceFrame>
@@ -62,12 +63,21 @@ function OpenSpace(host: FileManagerViewProps) {
           {localizeSystemText(host.error)}
         </p>
       )}
+      {/* In the order of the Tab key: the long tree of the sidebar comes last. */}
+      <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
+      <FileManagerToolbar
+        currentEntries={currentEntries}
+        searchedEntries={searchedEntries}
+        isBusy={host.loading || host.scanning}
+      />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
       <div
         ref={viewport}
         id="file-manager-viewport"
         className="file-manager-viewport"
         aria-busy={host.loading || host.scanning}
+        tabIndex={currentEntries.length > 0 && !hasFocusedFile ? 0 : undefined}
+        onFocus={enterFiles}
         onPointerDownCapture={startMarquee}
         onPointerMove={({ nativeEvent }) => rememberPointer(nativeEvent)}
         onPointerLeave={forgetPointer}
@@ -83,12 +93,6 @@ function OpenSpace(host: FileManagerViewProps) {
       </div>
       <div className="file-manager-header-fade" />
       <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
-      <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
-      <FileManagerToolbar
-        currentEntries={currentEntries}
-        searchedEntries={searchedEntries}
-        isBusy={host.loading || host.scanning}
-      />
       {progress && <ProgressStrip progress={progress} />}
       <BackToTop />
       <Scrollbar />

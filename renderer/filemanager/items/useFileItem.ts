@@ -32,6 +32,8 @@ export function useFileItem(element: CanvasImageElement, onOpen: (element: Canva
   }
   const buttonProps: ButtonHTMLAttributes<HTMLButtonElement> = {
     ...{ [FILE_ITEM_ATTRIBUTE]: id },
+    // The Tab key stops at one file, and the arrow keys walk on from there.
+    tabIndex: isFocused ? 0 : -1,
     'aria-label': t(selectionMode ? '选择 {0}' : '预览 {0}', name),
     'aria-pressed': selectionMode ? isSelected : undefined,
     'aria-haspopup': 'menu',

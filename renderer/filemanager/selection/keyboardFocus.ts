@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
@@ -29,6 +29,15 @@ export function focusFile(elementId: string): void {
 
 export function clearFileFocus(): void {
   fileManagerStore.setState({ focusedElementId: null, pendingFocusId: null })
+}
+
+/** For the element that the files lie in: the Tab key that reaches it goes on to the first file in view. */
+export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElement>): void {
+  if (target !== currentTarget || !currentTarget.matches(':focus-visible')) return
+  const { top } = currentTarget.getBoundingClientRect()
+  const inView = listItems(currentTarget).find((item) => item.getBoundingClientRect().top >= top)
+  const elementId = readItemId(inView ?? null)
+  if (elementId) focusFile(elementId)
 }
 
 /** Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. */
