@@ -24,6 +24,8 @@ import {
 
 /** Pictures that may be transparent. */
 const SEE_THROUGH_EXTENSIONS = new Set(['gif', 'png', 'psd', 'svg', 'tif', 'tiff', 'webp'])
+/** Enlarged this many times, a smoothed icon is a blur, and its pixels are clear. */
+const PIXEL_SCALE = 4
 
 export interface FileThumbnailProps {
   readonly element: CanvasImageElement
@@ -45,6 +47,8 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
   const isVideo = isVideoFile(getAssetKindSource(element))
   const primary = isVideo ? undefined : getFileManagerThumbnailSource(element, frameHeight, compact)
   const hasStandIn = isStandIn(primary)
+  const extension = getCanvasAssetExtension(element)
+  const scale = (frameHeight ?? 0) / (element.asset.sourceHeight ?? Number.POSITIVE_INFINITY)
   return (
     <span
       className={joinClasses(
@@ -53,7 +57,8 @@ export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailPro
         (layoutMode === 'square' || hasStandIn) && 'is-cover',
         hasStandIn && 'is-stand-in',
         compact && 'is-compact',
-        SEE_THROUGH_EXTENSIONS.has(getCanvasAssetExtension(element)) && 'is-see-through',
+        SEE_THROUGH_EXTENSIONS.has(extension) && 'is-see-through',
+        scale >= PIXEL_SCALE && extension !== 'svg' && 'is-pixelated',
       )}
     >
       {isVideo ? <VideoFrame {...props} /> : <Picture {...props} primary={primary} />}
