@@ -1,17 +1,34 @@
-import { useMemo, useRef } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { createProjectPreviewRows, PROJECT_PREVIEW_GAP } from './createProjectPreviewRows'
 import type { HeroCarouselItem } from './HeroCarouselItem'
 import { ProjectCard } from './ProjectCard'
 import './ProjectGrid.css'
 
+/** Where the grid was scrolled to, and its first space then: who comes back from a space finds the same view. */
+let left = { top: 0, firstId: '' }
+
 /** All spaces, packed into rows that fill the stage. */
 export function ProjectGrid({ items }: { readonly items: readonly HeroCarouselItem[] }) {
   const grid = useRef<HTMLDivElement>(null)
   const { width } = useInnerSize(grid)
   const rows = useMemo(() => createProjectPreviewRows(items, width), [items, width])
+  const firstId = items[0]?.id ?? ''
+  const scroller = useRef<HTMLDivElement>(null)
+  const hasRows = rows.length > 0
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first rows are put back in their place.
+  useLayoutEffect(() => {
+    if (scroller.current && left.firstId === firstId) scroller.current.scrollTop = left.top
+  }, [hasRows])
   return (
-    <div className="project-grid-window">
+    <div
+      ref={scroller}
+      className="project-grid-window"
+      onScroll={({ currentTarget }) => {
+        left = { top: currentTarget.scrollTop, firstId }
+      }}
+    >
       <div ref={grid} className="project-grid" style={{ gap: PROJECT_PREVIEW_GAP }}>
         {rows.map((row) => (
           <div key={row[0]?.item.id} className={items.length === 1 ? 'project-grid-lone' : undefined}>
