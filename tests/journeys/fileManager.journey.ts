@@ -82,6 +82,15 @@ test('the Tab key passes the files in one step, and comes back to the last one',
   await expect.poll(readFocusedFile).toBe(second)
 })
 
+test('keys choose all files, and lead to the search though the sidebar is closed', async () => {
+  await page.keyboard.press('Control+a')
+  await button('取消全选').waitFor()
+  await page.keyboard.press('Escape')
+  await button('收起侧边栏').click()
+  await page.keyboard.press('Control+f')
+  await expect.poll(readFocusedFile).toBe('搜索素材')
+})
+
 test('a space opens with its sidebar and thumbnails as they were left', async () => {
   await button('布局').click()
   await button('方形').click()

@@ -1,16 +1,18 @@
 import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
-import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
+import { updatePreference } from '../viewMemory'
+import { LAYOUT_MODES } from '../viewOptions'
 import {
   getDirectionalFileManagerButton,
   getFileManagerNavigationDirection,
   type NavigationDirection,
 } from './nextItem'
 import { findItem, findPointedElementId, listItems, readItemId } from './pointerTarget'
-import { toggleElementSelection, toggleSelectionMode } from './selection'
+import { selectAll, toggleElementSelection, toggleSelectionMode } from './selection'
 
 interface FileSurface {
   /** The element that the files lie in. */
@@ -40,7 +42,10 @@ export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElemen
   if (elementId) focusFile(elementId)
 }
 
-/** Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. */
+/**
+ * Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. Ctrl+A chooses all, and digits
+ * change the arrangement.
+ */
 export function useFileKeys(surface: FileSurface): void {
   useEffect(watchFocus, [])
   useKeyLayer(true, {
@@ -52,8 +57,14 @@ export function useFileKeys(surface: FileSurface): void {
         return
       }
       const viewport = surface.viewport.current
-      if (!viewport || surface.currentEntries.length === 0) return
-      if (event.altKey || event.ctrlKey || event.metaKey || isEditable(event.target)) return
+      if (!viewport || surface.currentEntries.length === 0 || isEditable(event.target)) return
+      if (isCommandKey(event, 'a')) {
+        event.preventDefault()
+        selectAll(surface.currentEntries)
+      }
+      if (event.altKey || event.ctrlKey || event.metaKey) return
+      const arrangement = LAYOUT_MODES[Number(event.key) - 1]
+      if (arrangement) updatePreference({ layoutMode: arrangement.value })
       const direction = getFileManagerNavigationDirection(event.key, event.code)
       if (direction) walk(surface, viewport, event, direction)
       // A focused item answers Space itself, as any button does.

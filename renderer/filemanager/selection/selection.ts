@@ -23,6 +23,13 @@ export function toggleElementSelection(elementId: string): void {
   })
 }
 
+export function selectAll(entries: readonly OrganizeEntry[]): void {
+  fileManagerStore.setState({
+    selectionMode: true,
+    selectedElementIds: new Set(entries.map(({ item }) => item.id)),
+  })
+}
+
 /** Chooses all the entries, or none of them when all are chosen. Other files stay as they are. */
 export function toggleSelectAll(entries: readonly OrganizeEntry[]): void {
   fileManagerStore.setState(({ selectedElementIds }) => {

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useRef } from 'react'
+import { type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
@@ -26,6 +26,7 @@ export interface CanvasStructurePanelProps extends TreeActions {
   readonly sortKey?: CanvasSortKey
   readonly sortDirection?: CanvasSortDirection
   readonly query: string
+  readonly searchField?: RefObject<HTMLInputElement | null>
   onQueryChange(query: string): void
   /** The space is being read, and has nothing to show yet. */
   readonly loading?: boolean
@@ -55,6 +56,7 @@ export function CanvasStructurePanel({
   sortKey,
   sortDirection,
   query,
+  searchField,
   onQueryChange,
   loading = false,
   loadingMore = false,
@@ -81,6 +83,7 @@ export function CanvasStructurePanel({
     }
   }, [elements, sortKey, sortDirection, searched])
   const connectionCounts = useMemo(() => countConnections(edges), [edges])
+  useActiveSpaceInView(viewport, activeSpaceId, elements.length > 0)
 
   const renderTree = () => {
     if (elements.length === 0 && directoryPending) return <CanvasTreeSkeleton />
@@ -110,6 +113,7 @@ export function CanvasStructurePanel({
       <div className="structure-search">
         <Search size={14} aria-hidden="true" />
         <input
+          ref={searchField}
           value={query}
           placeholder={t('搜索素材...')}
           aria-label={t('搜索素材')}
@@ -143,6 +147,21 @@ export function CanvasStructurePanel({
       </div>
     </section>
   )
+}
+
+/** Among many spaces, the open one comes up when its row lies so low that its files would be out of sight. */
+function useActiveSpaceInView(
+  viewport: RefObject<HTMLElement | null>,
+  activeSpaceId: string | null,
+  hasFiles: boolean,
+) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another space, or its first files, make other rows.
+  useLayoutEffect(() => {
+    const row = viewport.current?.querySelector('.space-row-active')
+    if (!viewport.current || !row) return
+    const distance = row.getBoundingClientRect().top - viewport.current.getBoundingClientRect().top
+    if (distance > viewport.current.clientHeight / 2) viewport.current.scrollTop += distance
+  }, [viewport, activeSpaceId, hasFiles])
 }
 
 /** One record for as long as the panel lives, so that rows are drawn anew only when what they show has changed. */

@@ -1,7 +1,9 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useStore } from '../../shell/store/createStore'
 import { changeFilters, setElementsVisible } from '../entries/filters'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -12,6 +14,7 @@ import { readScanProgress } from '../toolbar/scanProgress'
 import { CanvasStructurePanel } from './CanvasStructurePanel'
 import { SidebarFrame } from './SidebarFrame'
 import type { ListedSpace } from './SpaceList'
+import { toggleSidebar } from './sidebarSize'
 
 type Elements = readonly CanvasImageElement[]
 
@@ -35,6 +38,17 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
   const search = useStore(fileManagerStore, (state) => state.search)
   const isEmpty = elements.length === 0
   const isPending = host.directoryPending ?? false
+  const searchField = useRef<HTMLInputElement>(null)
+  useKeyLayer(true, {
+    last(event) {
+      if (!isCommandKey(event, 'f')) return
+      event.preventDefault()
+      // A closed sidebar takes no focus.
+      if (!fileManagerStore.getState().sidebarOpen) flushSync(toggleSidebar)
+      searchField.current?.focus()
+      searchField.current?.select()
+    },
+  })
   return (
     <SidebarFrame>
       <CanvasStructurePanel
@@ -48,6 +62,7 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
         sortKey={sortKey}
         sortDirection={direction}
         query={search}
+        searchField={searchField}
         onQueryChange={(search) => changeFilters({ search })}
         loading={host.loading && isEmpty}
         loadingMore={(host.loading || host.scanning) && !isEmpty}

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo } from 'react'
+import { nameOfKeyPress } from '../../../contracts/wire/keyNames'
 import { useLatest } from './useLatest'
 
 export interface KeyLayer {
@@ -46,6 +47,11 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
       if (layers.length === 0) stopListening()
     }
   }, [open, order, latest])
+}
+
+/** Whether this key was pressed with Ctrl or Command, and nothing else. */
+export function isCommandKey(event: KeyboardEvent, key: string): boolean {
+  return [`ctrl+${key}`, `meta+${key}`].includes(nameOfKeyPress(event))
 }
 
 function listen(): void {

@@ -2,7 +2,7 @@ import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { joinClasses } from '../kit/joinClasses'
 import { keepEventsInside } from '../kit/keepEventsInside'
-import { useKeyLayer } from '../kit/keyLayers'
+import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
 import { MODAL_EXIT_DURATION, useBodyWithoutScrolling } from '../kit/Modal'
 import { keepTabInside, useDialogFocus } from '../kit/useDialogFocus'
 import { usePresence } from '../kit/usePresence'
@@ -44,7 +44,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
     covers: true,
     first: (event) => keepTabInside(panel.current, event),
     last(event) {
-      const closes = event.key === 'Escape' || (event.key === ',' && (event.metaKey || event.ctrlKey))
+      const closes = event.key === 'Escape' || isCommandKey(event, ',')
       if (!closes) return
       event.preventDefault()
       onClose()

@@ -1,5 +1,5 @@
 import { desktopApi } from '../desktopApi'
-import { useKeyLayer } from '../kit/keyLayers'
+import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
 import { createStore, useStore } from '../store/createStore'
 import { SettingsModal } from './SettingsModal'
 
@@ -15,7 +15,7 @@ export function SettingsOpener() {
   const isSettingsOpen = useStore(openerStore, (state) => state.isSettingsOpen)
   useKeyLayer(true, {
     last(event) {
-      if (event.key !== ',' || !(event.metaKey || event.ctrlKey)) return
+      if (!isCommandKey(event, ',')) return
       event.preventDefault()
       openSettings()
     },

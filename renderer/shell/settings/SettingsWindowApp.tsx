@@ -1,5 +1,5 @@
 import { desktopApi } from '../desktopApi'
-import { useKeyLayer } from '../kit/keyLayers'
+import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
 import { SettingsLayout } from './SettingsLayout'
 import './SettingsWindowApp.css'
 import { useSettingsStore } from './settingsStore'
@@ -9,8 +9,7 @@ export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
   const store = useSettingsStore(initialTab)
   useKeyLayer(true, {
     last(event) {
-      const closes =
-        event.key === 'Escape' || (event.key.toLowerCase() === 'w' && (event.metaKey || event.ctrlKey))
+      const closes = event.key === 'Escape' || isCommandKey(event, 'w')
       if (!closes) return
       event.preventDefault()
       closeWindow()
