@@ -19,7 +19,7 @@ export interface AppState {
   readonly isUpdateOpen: boolean
   readonly messages: readonly AppMessage[]
 
-  /** Most recently used first. */
+  /** The one created or bound to its folder last comes first. */
   readonly projects: readonly LocalProject[]
   readonly projectsLoaded: boolean
   readonly isCreating: boolean

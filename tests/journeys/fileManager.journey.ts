@@ -91,6 +91,14 @@ test('keys choose all files, and lead to the search though the sidebar is closed
   await expect.poll(readFocusedFile).toBe('搜索素材')
 })
 
+test('the focus goes back to the file whose menu was open last', async () => {
+  const cards = page.locator('.file-card')
+  await cards.nth(0).click({ button: 'right' })
+  await cards.nth(3).click({ button: 'right' })
+  await page.keyboard.press('Escape')
+  await expect.poll(readFocusedFile).toBe(await cards.nth(3).getAttribute('aria-label'))
+})
+
 test('a space opens with its sidebar and thumbnails as they were left', async () => {
   await button('布局').click()
   await button('方形').click()

@@ -4,7 +4,7 @@ import { requestProjectDataSnapshot } from './spaceSnapshots'
 const LONGEST_WAIT = 1000
 
 /**
- * Reads the space used last and the largest one while nobody needs the page, so that they open at once. Answers the
+ * Reads the newest space and the largest one while nobody needs the page, so that they open at once. Answers the
  * function that stops this.
  */
 export function warmSpaces(): () => void {

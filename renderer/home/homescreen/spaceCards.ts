@@ -9,7 +9,7 @@ import { openProject } from '../spaces/openProject'
 import type { HeroCarouselItem, SampleCard } from './HeroCarouselItem'
 import { getPreviewAddress } from './previewFiles'
 
-/** A card for each space, in the order of their last use. */
+/** A card for each space, in their order. */
 export function useSpaceCards(): readonly HeroCarouselItem[] {
   const projects = useStore(appStore, (state) => state.projects)
   const previewFiles = useStore(appStore, (state) => state.previewFiles)

@@ -23,7 +23,11 @@ export function useDialogFocus(
   useLayoutEffect(() => {
     if (!open || !mounted) return
     const panel = surface.current
-    if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
+    if (!panel?.contains(document.activeElement)) {
+      // It may open again from elsewhere before it has faded out.
+      before.current = document.activeElement
+      panel?.focus({ preventScroll: true })
+    }
     return () => giveFocusBack(panel, before.current)
   }, [open, mounted, surface])
 }
