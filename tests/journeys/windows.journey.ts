@@ -67,7 +67,7 @@ afterAll(async () => {
 })
 
 test('the main window stays empty until its page is ready', async () => {
-  const isEmpty = () => main.evaluate(() => getComputedStyle(document.documentElement).opacity === '0')
+  const isEmpty = () => main.evaluate(() => getComputedStyle(document.body).opacity === '0')
   await main.waitForLoadState()
   await main.waitForTimeout(500)
   expect(await isEmpty()).toBe(true)
