@@ -53,6 +53,11 @@ export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles)
     () => buildFileManagerEntries(elements, sortKey, direction, scopePath),
     [elements, sortKey, direction, scopePath],
   )
+  const isFolderGone = scopePath !== null && elements.length > 0 && sortedEntries.length === 0
+  useEffect(() => {
+    if (isFolderGone) fileManagerStore.setState({ scopePath: null })
+  }, [isFolderGone])
+
   const searchedEntries = useMemo(
     () => searchEntries(sortedEntries, hiddenElementIds, search),
     [sortedEntries, hiddenElementIds, search],

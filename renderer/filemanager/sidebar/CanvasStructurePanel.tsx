@@ -83,7 +83,8 @@ export function CanvasStructurePanel({
     }
   }, [elements, sortKey, sortDirection, searched])
   const connectionCounts = useMemo(() => countConnections(edges), [edges])
-  useActiveSpaceInView(viewport, activeSpaceId, elements.length > 0)
+  const searching = searched.trim() !== ''
+  useActiveSpaceInView(viewport, activeSpaceId, elements.length > 0 && !searching)
 
   const renderTree = () => {
     if (elements.length === 0 && directoryPending) return <CanvasTreeSkeleton />
@@ -97,7 +98,7 @@ export function CanvasStructurePanel({
     return (
       <CanvasTreeContents
         {...found}
-        searching={searched.trim() !== ''}
+        searching={searching}
         loadingMore={loadingMore}
         hiddenElementIds={hiddenElementIds}
         connectionCounts={connectionCounts}
@@ -153,15 +154,15 @@ export function CanvasStructurePanel({
 function useActiveSpaceInView(
   viewport: RefObject<HTMLElement | null>,
   activeSpaceId: string | null,
-  hasFiles: boolean,
+  showsAllFiles: boolean,
 ) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another space, or its first files, make other rows.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another space, its first files or a search make other rows.
   useLayoutEffect(() => {
     const row = viewport.current?.querySelector('.space-row-active')
     if (!viewport.current || !row) return
     const distance = row.getBoundingClientRect().top - viewport.current.getBoundingClientRect().top
     if (distance > viewport.current.clientHeight / 2) viewport.current.scrollTop += distance
-  }, [viewport, activeSpaceId, hasFiles])
+  }, [viewport, activeSpaceId, showsAllFiles])
 }
 
 /** One record for as long as the panel lives, so that rows are drawn anew only when what they show has changed. */
