@@ -5,7 +5,7 @@ import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { t } from '../../shell/language/t'
 import { getKeyIndex, getThrownIndex, getTrackOffset, measureCarousel, WheelSteps } from './carouselMotion'
 import './HeroCarousel.css'
-import type { SampleCard } from './HeroCarouselItem'
+import type { SampleCard } from './spaceCards'
 
 const SPRING = { type: 'spring', stiffness: 260, damping: 34, mass: 0.9 } as const
 

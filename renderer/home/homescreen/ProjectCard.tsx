@@ -3,11 +3,11 @@ import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { Trash2 } from '../../shell/kit/icons'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
-import type { HeroCarouselItem } from './HeroCarouselItem'
 import './ProjectCard.css'
+import type { SpaceCard } from './spaceCards'
 
 export interface ProjectCardProps {
-  readonly item: HeroCarouselItem
+  readonly item: SpaceCard
   /** Its size, once the stage has been measured. */
   readonly style?: CSSProperties
 }
@@ -30,18 +30,16 @@ export function ProjectCard({ item, style }: ProjectCardProps) {
         </span>
         <span className="project-card-words">
           <b className="cut-text">{title}</b>
-          {subtitle && <small className="even-figures">{subtitle}</small>}
+          <small className="even-figures">{subtitle}</small>
         </span>
       </button>
-      {onDelete && (
-        <span className="project-card-delete">
-          <Tooltip content={t('删除空间')}>
-            <button type="button" aria-label={t('删除空间 {0}', title)} onClick={onDelete}>
-              <Trash2 size={14} aria-hidden="true" />
-            </button>
-          </Tooltip>
-        </span>
-      )}
+      <span className="project-card-delete">
+        <Tooltip content={t('删除空间')}>
+          <button type="button" aria-label={t('删除空间 {0}', title)} onClick={onDelete}>
+            <Trash2 size={14} aria-hidden="true" />
+          </button>
+        </Tooltip>
+      </span>
     </article>
   )
 }

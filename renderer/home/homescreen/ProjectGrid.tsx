@@ -1,15 +1,15 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { createProjectPreviewRows, PROJECT_PREVIEW_GAP } from './createProjectPreviewRows'
-import type { HeroCarouselItem } from './HeroCarouselItem'
 import { ProjectCard } from './ProjectCard'
 import './ProjectGrid.css'
+import type { SpaceCard } from './spaceCards'
 
 /** Where the grid was scrolled to, and its first space then: who comes back from a space finds the same view. */
 let left = { top: 0, firstId: '' }
 
 /** All spaces, packed into rows that fill the stage. */
-export function ProjectGrid({ items }: { readonly items: readonly HeroCarouselItem[] }) {
+export function ProjectGrid({ items }: { readonly items: readonly SpaceCard[] }) {
   const grid = useRef<HTMLDivElement>(null)
   const { width } = useInnerSize(grid)
   const rows = useMemo(() => createProjectPreviewRows(items, width), [items, width])

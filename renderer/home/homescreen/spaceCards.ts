@@ -6,11 +6,28 @@ import { requestProjectInitialFiles } from '../data/spaceSnapshots'
 import { formatProjectScanLabel, getProjectFileCount } from '../scanning/scanTexts'
 import { requestRemoveProject } from '../spaces/deleteProject'
 import { openProject } from '../spaces/openProject'
-import type { HeroCarouselItem, SampleCard } from './HeroCarouselItem'
 import { getPreviewAddress } from './previewFiles'
 
+/** What the home screen shows of a space. */
+export interface SpaceCard {
+  readonly id: string
+  readonly title: string
+  readonly subtitle: string
+  readonly image?: string
+  /** Width by height of the picture. */
+  readonly aspectRatio?: number
+  readonly ariaLabel: string
+  /** The pointer or the focus has reached the card, so it may be opened soon. */
+  onPrefetch(): void
+  onActivate(): void
+  onDelete(): void
+}
+
+/** Shows those who have no space what one will be; there is nothing to open. */
+export type SampleCard = Required<Pick<SpaceCard, 'id' | 'title' | 'image'>>
+
 /** A card for each space, in their order. */
-export function useSpaceCards(): readonly HeroCarouselItem[] {
+export function useSpaceCards(): readonly SpaceCard[] {
   const projects = useStore(appStore, (state) => state.projects)
   const previewFiles = useStore(appStore, (state) => state.previewFiles)
   const scanJobs = useStore(appStore, (state) => state.scanJobs)

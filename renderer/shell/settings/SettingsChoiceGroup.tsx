@@ -21,7 +21,6 @@ export interface SettingsChoiceGroupProps<Value extends string> {
   options: readonly SettingsChoiceOption<Value>[]
   /** One below the other, instead of side by side. */
   rows?: boolean
-  compact?: boolean
   /** Id of the text that says what went wrong. */
   errorId?: string
 }
@@ -33,7 +32,6 @@ export function SettingsChoiceGroup<Value extends string>({
   onChange,
   options,
   rows = false,
-  compact = false,
   errorId,
 }: SettingsChoiceGroupProps<Value>) {
   const chooseByKey = (event: KeyboardEvent<HTMLElement>, index: number) => {
@@ -52,11 +50,7 @@ export function SettingsChoiceGroup<Value extends string>({
       aria-label={label}
       aria-invalid={errorId ? true : undefined}
       aria-describedby={errorId}
-      className={joinClasses(
-        'settings-choice-group',
-        rows && 'settings-choice-group-rows',
-        compact && !rows && 'settings-choice-group-compact',
-      )}
+      className={joinClasses('settings-choice-group', rows && 'settings-choice-group-rows')}
     >
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useSemanticElements: a native radio button cannot hold a picture and a detail.
