@@ -99,6 +99,21 @@ test('the focus goes back to the file whose menu was open last', async () => {
   await expect.poll(readFocusedFile).toBe(await cards.nth(3).getAttribute('aria-label'))
 })
 
+test('the menu of a file stays while others arrive, and closes when the files scroll', async () => {
+  const menu = page.getByRole('menu')
+  await page.mouse.move(700, 500)
+  await page.mouse.wheel(0, 600)
+  await page.locator('.back-to-top-shown').waitFor()
+  await page.locator('.file-gallery-scrolling').waitFor({ state: 'detached' })
+  await page.mouse.click(700, 500, { button: 'right' })
+  await menu.waitFor()
+  copyFileSync(join(library, 'Posters', 'poster-freibad.jpg'), join(library, 'arrived.jpg'))
+  await page.locator('.tree-row', { hasText: 'arrived.jpg' }).waitFor()
+  expect(await menu.count()).toBe(1)
+  await page.mouse.wheel(0, -200)
+  await menu.waitFor({ state: 'detached' })
+})
+
 test('a space opens with its sidebar and thumbnails as they were left', async () => {
   await button('布局').click()
   await button('方形').click()

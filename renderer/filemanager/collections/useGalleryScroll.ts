@@ -80,6 +80,8 @@ export function useGalleryScroll(
       const behind = getRowIndexAtOffset(rows, start + clientHeight + 2 * margin) + 1
       const base = Math.floor((rows[first]?.top ?? 0) / BASE_STEP) * BASE_STEP
       now.top = top
+      // Not when the position only follows what is in view, as files arrive above it.
+      if (top !== before && commit !== commitWithRender) closeContextMenu()
       commit(() =>
         setDrawn((drawn) => {
           const direction = top === before ? drawn.direction : top > before ? 1 : -1
@@ -125,7 +127,6 @@ export function useGalleryScroll(
       settling = setTimeout(() => element.classList.remove('file-gallery-scrolling'), SETTLE_DELAY)
     }
     const follow = () => {
-      closeContextMenu()
       element.classList.add('file-gallery-scrolling')
       clearTimeout(settling)
       settling = setTimeout(land, FLIGHT_INTERVAL)

@@ -13,7 +13,8 @@ export function ProgressStrip({ progress }: { readonly progress: Progress }) {
       <div className="progress-strip-text">
         <FolderOpen size={14} aria-hidden="true" />
         <span className="cut-text">{label}</span>
-        <span className="progress-strip-count even-figures">
+        {/* The bar tells it too: here it would be read aloud with every step. */}
+        <span className="progress-strip-count even-figures" aria-hidden="true">
           {total > 0 ? `${done} / ${total}` : t('准备中')}
         </span>
       </div>
