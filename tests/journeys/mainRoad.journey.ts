@@ -73,7 +73,8 @@ test('the wheel scrolls, and a button leads back to the top', async () => {
   await cards().first().hover()
   await page.mouse.wheel(0, 3000)
   await expect.poll(readNames).not.toContain(first)
-  expect(await cards().count()).toBeGreaterThan(3)
+  // Files that pass too fast are drawn when they stop.
+  await expect.poll(() => cards().count()).toBeGreaterThan(3)
   await button('回到顶部').click()
   await expect.poll(readNames).toContain(first)
 })

@@ -122,13 +122,11 @@ async function finishScan(projectId: string): Promise<void> {
   if (summary) setFileCount(projectId, summary.fileCount)
 }
 
-function failScan({ projectId, error }: ScanProgressEvent): void {
+async function failScan({ projectId, error }: ScanProgressEvent): Promise<void> {
   showScan(projectId, false)
   if (!isOpenSpace(projectId)) return
-  appStore.setState({
-    isPartial: false,
-    isLoading: false,
-    projectError: error ?? '读取失败，请确认目录仍在原位置',
-  })
-  void checkDirectory(projectId)
+  appStore.setState({ isPartial: false, isLoading: false })
+  // That the folder is gone is told in a banner of its own.
+  if ((await checkDirectory(projectId)) || !isOpenSpace(projectId)) return
+  appStore.setState({ projectError: error ?? '读取失败，请确认目录仍在原位置' })
 }
