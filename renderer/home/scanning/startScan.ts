@@ -49,5 +49,6 @@ export async function checkDirectory(projectId: string): Promise<boolean> {
   if (isDirectoryMissing) forgetScanned(projectId)
   if (!isOpenSpace(projectId)) return false
   appStore.setState({ isDirectoryMissing })
+  if (!isDirectoryMissing) closeError(UNREADABLE)
   return isDirectoryMissing
 }
