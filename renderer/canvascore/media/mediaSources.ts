@@ -1,5 +1,6 @@
 import { type AssetMedia, readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
-import { fileExtension, isAudioFile, isModelFile, isVideoFile } from '../organize/fileKinds'
+import { isAudioFile, isModelFile, isVideoFile } from '../organize/fileKinds'
+import { getAssetExtension } from '../organize/gameAssets'
 
 /** Sizes in which an address may ask for its picture and still stay as it is. */
 const keptVariants = ['list', 'gallery', 'canvas', 'editor'] as const
@@ -15,7 +16,7 @@ export function isAudioSource(source: string): boolean {
 }
 
 export function isPdfSource(source: string): boolean {
-  return isMedia(source, 'pdf', (path) => fileExtension(path) === 'pdf')
+  return isMedia(source, 'pdf', (path) => getAssetExtension(path) === 'pdf')
 }
 
 export function isModelSource(source: string): boolean {
