@@ -50,13 +50,6 @@ export const LAYOUT_SIZES = [
   { value: 'large', label: '大' },
 ] as const satisfies readonly Option<CanvasImageLayoutSize>[]
 
-/** Narrowest card of each thumbnail size, in pixels. */
-export const FILE_MANAGER_GRID_MIN_WIDTH: Readonly<Record<CanvasImageLayoutSize, number>> = {
-  small: 160,
-  medium: 260,
-  large: 360,
-}
-
 /** The families of colour by which pictures are found, each with the colour that stands for it. */
 export const FILE_MANAGER_COLOR_OPTIONS = [
   { value: 'red', label: '红', swatch: '#ef4444' },

@@ -1,3 +1,4 @@
+import { FINDER_GALLERY_ITEM_SIZES } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { emptyFolderImage } from '../../shell/kit/brandPictures'
@@ -9,7 +10,6 @@ import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
 import { useStore } from '../../shell/store/createStore'
 import { clearFilters } from '../entries/filters'
 import { fileManagerStore } from '../fileManagerStore'
-import { FILE_MANAGER_GRID_MIN_WIDTH } from '../viewOptions'
 import './FileCollection.css'
 import { FileManagerDataGrid } from './FileManagerDataGrid'
 
@@ -35,7 +35,7 @@ export function FileCollection(props: FileCollectionProps) {
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   const gap = IMAGE_SPACING_CONFIG.find(({ value }) => value === imageSpacing)?.gap ?? 16
   if (isLoading) {
-    const columns = `repeat(auto-fill, minmax(${FILE_MANAGER_GRID_MIN_WIDTH[layoutSize]}px, 1fr))`
+    const columns = `repeat(auto-fill, minmax(${FINDER_GALLERY_ITEM_SIZES[layoutSize]}px, 1fr))`
     return (
       <div
         role="status"

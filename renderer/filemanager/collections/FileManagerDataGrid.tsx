@@ -8,7 +8,6 @@ import { fileManagerStore } from '../fileManagerStore'
 import { FileManagerCard } from '../items/FileManagerCard'
 import { getFileManagerThumbnailSource } from '../items/thumbnailSource'
 import { thumbnailPool } from '../thumbnails/ThumbnailPool'
-import { FILE_MANAGER_GRID_MIN_WIDTH } from '../viewOptions'
 import './FileManagerDataGrid.css'
 import { type GalleryRow, placeGalleryRows } from './galleryRows'
 import { useMeasuredRatios } from './measuredRatios'
@@ -46,7 +45,6 @@ export function FileManagerDataGrid({ entries, question, gap, onOpen }: FileMana
       maxWidth: width,
       layout: { mode, size: layoutSize },
       aspectRatios: ratios,
-      minItemWidth: FILE_MANAGER_GRID_MIN_WIDTH[layoutSize],
       gap,
     })
     return placeGalleryRows(layout.rows, gap)
