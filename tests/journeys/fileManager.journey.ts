@@ -105,7 +105,7 @@ test('the menu of a file stays while others arrive, and closes when the files sc
   await page.mouse.wheel(0, 600)
   await page.locator('.back-to-top-shown').waitFor()
   await page.locator('.file-gallery-scrolling').waitFor({ state: 'detached' })
-  await page.mouse.click(700, 500, { button: 'right' })
+  await page.locator('.file-card', { hasText: 'capsules.jpg' }).click({ button: 'right' })
   await menu.waitFor()
   copyFileSync(join(library, 'Posters', 'poster-freibad.jpg'), join(library, 'arrived.jpg'))
   await page.locator('.tree-row', { hasText: 'arrived.jpg' }).waitFor()
