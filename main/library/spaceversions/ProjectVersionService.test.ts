@@ -84,11 +84,12 @@ test('a canvas that is saved while files are restored is kept too', async () => 
   expect(library.spaceVersions.get(project.id, latest?.id ?? '').payload).toBe(payload('note'))
 })
 
-test('a restore that fails at its end puts everything back', async () => {
+test('a restore that fails at its end puts everything back, an edit that nobody has confirmed too', async () => {
   const saved = await saveAndChange()
+  await indexFile(library, project, 'a.txt', 'A3')
   library.database.prepare("UPDATE project_versions SET payload = 'damaged'").run()
   await expect(service.restore(project.id, saved.id)).rejects.toThrow('空间恢复失败，当前状态已还原')
-  expect(texts()).toEqual(['A2', 'B2'])
+  expect(texts()).toEqual(['A3', 'B2'])
   expect(canvas()).toBe(payload('group'))
 })
 

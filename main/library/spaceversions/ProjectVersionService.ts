@@ -1,3 +1,4 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import type {
   CreateProjectSpaceVersionRequest,
   ProjectSpaceVersion,
@@ -75,19 +76,25 @@ export class ProjectVersionService {
     projectId: string,
     assetVersionMap: Readonly<Record<string, string>>,
   ): Promise<AssetChange[]> {
-    const confirmed = new Map(
-      this.assets.list(projectId).map((asset) => [asset.id, asset.confirmedVersionId]),
-    )
+    const assets = new Map(this.assets.list(projectId).map((asset) => [asset.id, asset]))
     const changes: AssetChange[] = []
     for (const [assetId, targetVersionId] of Object.entries(assetVersionMap)) {
-      const originalVersionId = confirmed.get(assetId)
-      if (!originalVersionId) throw new Error('空间版本中的部分图片已不在当前空间，无法完整恢复')
-      if (originalVersionId === targetVersionId) continue
+      const asset = assets.get(assetId)
+      if (!asset) throw new Error('空间版本中的部分图片已不在当前空间，无法完整恢复')
+      if (asset.confirmedVersionId === targetVersionId) continue
+      const originalVersionId = this.#findHeldVersion(asset)
       await this.imports.validateVersionForApply(assetId, targetVersionId)
       await this.imports.validateVersionForApply(assetId, originalVersionId)
       changes.push({ assetId, targetVersionId, originalVersionId })
     }
     return changes
+  }
+
+  /** The version that the source file holds now: an edit that waits for review is newer than the confirmed one. */
+  #findHeldVersion({ projectId, sourceRelativePath, versions, confirmedVersionId }: DesktopAsset): string {
+    const source = this.assets.getSourceIndex(projectId, sourceRelativePath)
+    const held = versions.findLast((version) => version.contentHash === source?.sourceContentHash)
+    return held?.id ?? confirmedVersionId
   }
 
   /** Saves the canvas as a version of its own, unless that was done before; answers what is kept now. */
