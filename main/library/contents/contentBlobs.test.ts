@@ -17,7 +17,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ensureContentBlob, ensureContentBlobFromSource, getContentBlobPath } from './contentBlobs'
 import { hashProjectFile } from './hashProjectFile'
-import { availablePath, installTemporaryFile } from './installTemporaryFile'
+import { installTemporaryFile, installUnderFreeName } from './installTemporaryFile'
 import { decodeProjectAssetRelativePath, resolveProjectAssetPath } from './resolveProjectAssetPath'
 
 let folder: string
@@ -78,10 +78,9 @@ it('never replaces a file unless asked to', async () => {
   expect(await installTemporaryFile(copy, taken)).toBe(false)
   expect(readFileSync(taken, 'utf8')).toBe('of the user')
 
-  const free = await availablePath(folder, 'photo.png')
-  expect(free.relativePath).toBe('photo (2).png')
-  expect(await installTemporaryFile(copy, free.absolutePath)).toBe(true)
-  expect(readFileSync(free.absolutePath, 'utf8')).toBe('imported')
+  const free = await installUnderFreeName(copy, taken)
+  expect(free).toBe(join(folder, 'photo (2).png'))
+  expect(readFileSync(free, 'utf8')).toBe('imported')
 
   const version = write('.briskloom-version.tmp', 'restored')
   expect(await installTemporaryFile(version, taken, { replace: true })).toBe(true)

@@ -1,8 +1,7 @@
 import { lstatSync, type Stats, unlinkSync } from 'node:fs'
 import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { dirname, extname } from 'node:path'
 import { hasErrorCode } from '../hasErrorCode'
-import { isInsideDirectory } from './resolveProjectAssetPath'
 
 const MAX_NAME_ATTEMPTS = 9999
 
@@ -28,6 +27,15 @@ export async function installTemporaryFile(
     await mkdir(dirname(finalPath), { recursive: true })
     return placeFile(temporaryPath, finalPath, options)
   }
+}
+
+/** The same under the first free name: the wished one, or else a numbered one. Answers the file's path. */
+export async function installUnderFreeName(temporaryPath: string, wishedPath: string): Promise<string> {
+  for (let number = 1; number <= MAX_NAME_ATTEMPTS; number++) {
+    const path = numberedPath(wishedPath, number)
+    if (await installTemporaryFile(temporaryPath, path)) return path
+  }
+  throw new Error('无法为导入图片生成文件名')
 }
 
 async function placeFile(temporaryPath: string, finalPath: string, { replace }: InstallOptions) {
@@ -81,20 +89,6 @@ export function numberedPath(path: string, number: number): string {
   const extension = extname(path)
   const stem = extension ? path.slice(0, -extension.length) : path
   return number === 1 ? path : `${stem} (${number})${extension}`
-}
-
-/** The first free place for a file: the wished one, or else a numbered one. */
-export async function availablePath(
-  rootPath: string,
-  relativePath: string,
-): Promise<{ absolutePath: string; relativePath: string }> {
-  for (let number = 1; number <= MAX_NAME_ATTEMPTS; number++) {
-    const candidate = numberedPath(relativePath, number)
-    const absolutePath = join(rootPath, candidate)
-    if (!isInsideDirectory(rootPath, absolutePath)) throw new Error('图片路径无效')
-    if (!(await pathExists(absolutePath))) return { absolutePath, relativePath: candidate }
-  }
-  throw new Error('无法为导入图片生成文件名')
 }
 
 /** Whether anything lies there, a broken link included. */

@@ -25,6 +25,7 @@ import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { makeDng } from '../../../tests/samples/cameraPictures'
 import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibrary'
 import { fileTimeText } from '../files/ScannedFile'
+import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 
 let library: ServedLibrary
 let project: LocalProject
@@ -57,8 +58,8 @@ function importFiles(files: ImportAssetFile[], options: Partial<ImportProjectAss
   return library.imports.import(importProjectAssetsRequestSchema.parse(request))
 }
 
-const draw = async (format: 'png' | 'jpeg' | 'tiff', background = 'red') =>
-  sharp({ create: { width: 40, height: 20, channels: 3, background } })
+const draw = async (format: 'png' | 'jpeg' | 'tiff', background = 'red', width = 40) =>
+  sharp({ create: { width, height: width / 2, channels: 3, background } })
     .toFormat(format)
     .toBuffer()
 
@@ -100,6 +101,19 @@ test('each file gets a safe place and the extension that its content deserves', 
 })
 
 const byId = (first: { id: string }, second: { id: string }) => first.id.localeCompare(second.id)
+
+test('a picture that is changed as soon as it is there keeps its own thumbnail', async () => {
+  const [red, blue] = await Promise.all([draw('png', 'red', 3000), draw('png', 'blue', 3000)])
+  const watcher = watch(project.sourceDirectory, (_event, name) => {
+    if (name !== 'a.png') return
+    watcher.close()
+    writeFileSync(inSpace('a.png'), blue)
+  })
+  const { files } = await importFiles([{ name: 'a.png', data: red }])
+  const thumbnail = getThumbnailPath(library.thumbnailCacheRoot, files[0]?.contentHash ?? '', 'gallery')
+  const { dominant } = await sharp(thumbnail).stats()
+  expect(dominant.r).toBeGreaterThan(dominant.b)
+})
 
 test('a file keeps its times, odd ones as well', async () => {
   const old = native('old.txt', 'old')

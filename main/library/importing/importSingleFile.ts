@@ -1,4 +1,3 @@
-import type { Stats } from 'node:fs'
 import { lstat, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
@@ -16,7 +15,7 @@ import {
   ensureContentBlobFromSource,
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
-import { availablePath, installTemporaryFile } from '../contents/installTemporaryFile'
+import { installUnderFreeName } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
@@ -64,23 +63,32 @@ export async function importNewFile(
   file: ImportAssetFile,
 ): Promise<ImportedFile> {
   return withImport(stores, space, file, async ({ source, extension }) => {
-    const target = importTargetPath(file, extension)
-    const { path, relativePath, contentHash, stats } = await copyIntoSpace(space.rootPath, target, source)
-    if (isProjectRasterExtension(extension)) {
-      await ensureProjectThumbnail(path, stores.thumbnailCacheRoot, contentHash, 'gallery', {
-        sourceRelativePath: relativePath,
-      }).catch(ignoreIf(isProjectCameraImageExtension(extension)))
-    }
-    const dimensions = await readDimensions(path, relativePath).catch(() => null)
-    return {
-      relativePath,
-      name: basename(relativePath),
-      extension: extension.slice(1),
-      ...fileState(stats),
-      createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
-      contentHash,
-      ...dimensions,
-    }
+    const wishedPath = importTargetPath(file, extension)
+    const folder = await ensureTargetFolder(space.rootPath, wishedPath)
+    return withTemporaryFile(join(folder, '.briskloom-import-'), async (copyPath) => {
+      const contentHash = await copyReferencedSource(source.path, copyPath)
+      // Whatever is told of the content comes from the copy: once it has its place, the user may change it.
+      if (isProjectRasterExtension(extension)) {
+        await ensureProjectThumbnail(copyPath, stores.thumbnailCacheRoot, contentHash, 'gallery', {
+          sourceRelativePath: wishedPath,
+        }).catch(ignoreIf(isProjectCameraImageExtension(extension)))
+      }
+      const dimensions = await readDimensions(copyPath, wishedPath).catch(() => null)
+      if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
+      const stats = await lstat(copyPath)
+      const path = await installUnderFreeName(copyPath, join(folder, basename(wishedPath)))
+      // A link on the way leads to a folder that the scan knows by its own path.
+      const relativePath = relative(space.rootPath, path).split(sep).join('/')
+      return {
+        relativePath,
+        name: basename(relativePath),
+        extension: extension.slice(1),
+        ...fileState(stats),
+        createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
+        contentHash,
+        ...dimensions,
+      }
+    })
   })
 }
 
@@ -147,29 +155,6 @@ async function readExtension(file: ImportAssetFile, { path }: ImportSource): Pro
   const extension = detectSupportedExtension(file, picture)
   if (!extension) throw new Error(translate('zh-CN', '{0} 不是支持的文件', [file.name]))
   return extension
-}
-
-/** Under the first free name. One that is taken while the file is being copied is passed over too. */
-async function copyIntoSpace(
-  rootPath: string,
-  wishedPath: string,
-  source: ImportSource,
-): Promise<{ path: string; relativePath: string; contentHash: string; stats: Stats }> {
-  const folder = await ensureTargetFolder(rootPath, wishedPath)
-  return withTemporaryFile(join(folder, '.briskloom-import-'), async (temporaryPath) => {
-    const contentHash = await copyReferencedSource(source.path, temporaryPath)
-    if (source.modifiedAt) await keepModificationTime(temporaryPath, source.modifiedAt)
-    // Once it has its place the user may change it, and the change must not pass for what was imported.
-    const stats = await lstat(temporaryPath)
-    for (;;) {
-      const free = await availablePath(rootPath, wishedPath)
-      const path = join(folder, basename(free.relativePath))
-      if (await installTemporaryFile(temporaryPath, path)) {
-        // A link on the way leads to a folder that the scan knows by its own path.
-        return { path, relativePath: relative(rootPath, path).split(sep).join('/'), contentHash, stats }
-      }
-    }
-  })
 }
 
 /** Some file systems refuse times that others hold; the file then keeps the time of its copy. */
