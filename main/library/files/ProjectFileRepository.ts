@@ -72,18 +72,13 @@ export class ProjectFileRepository {
   }
 
   getByRelativePath(projectId: string, relativePath: string): ProjectFile | null {
-    return this.listByRelativePaths(projectId, [relativePath])[0] ?? null
+    const row = this.#statements.findFile.get({ projectId, relativePath })
+    return row ? toProjectFile(row) : null
   }
 
   /** Null for an unknown file and for one that has not been hashed. */
   getContentHash(projectId: string, relativePath: string): string | null {
     return this.#statements.findContentHash.get({ projectId, relativePath }) ?? null
-  }
-
-  /** By path. */
-  listByRelativePaths(projectId: string, relativePaths: readonly string[]): ProjectFile[] {
-    const paths = JSON.stringify(relativePaths)
-    return this.#statements.listByPaths.all({ projectId, paths }).map(toProjectFile)
   }
 
   getSummary(projectId: string): ProjectIndexSummary {
@@ -118,6 +113,11 @@ export class ProjectFileRepository {
         return true
       }),
     )
+  }
+
+  /** The next scan reads the file again, whatever its size and time say. */
+  forgetContentHash({ id }: ProjectFile): void {
+    this.#statements.setHash.run({ id, contentHash: null, width: null, height: null })
   }
 
   /**
@@ -180,9 +180,8 @@ function prepareStatements(database: ProjectDatabase) {
       ${selectFile} WHERE ${ofActiveProject} AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
     listNewest: database.prepare<[{ projectId: string; limit: number }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} ORDER BY modified_at DESC, relative_path LIMIT @limit`),
-    listByPaths: database.prepare<[{ projectId: string; paths: string }], FileRow>(`
-      ${selectFile} WHERE ${ofActiveProject} AND relative_path IN (SELECT value FROM json_each(@paths))
-      ORDER BY relative_path`),
+    findFile: database.prepare<[{ projectId: string; relativePath: string }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} AND relative_path = @relativePath`),
     findContentHash: database
       .prepare<[{ projectId: string; relativePath: string }], string | null>(`
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)

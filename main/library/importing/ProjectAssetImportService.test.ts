@@ -279,6 +279,27 @@ test('an edit that follows an applied version at once is a change of its own', a
   expect(library.assetAt(project, 'a.txt').versions[2]).toMatchObject({ state: 'pending', origin: 'watcher' })
 })
 
+test('an edit that kept size and time is found by the scan that a refusal asks for', async () => {
+  const { assetId, secondId } = await importTwoVersions('a.txt', 'first', 'second')
+  const { atime, mtime } = statSync(inSpace('a.txt'))
+  writeFileSync(inSpace('a.txt'), 'FIRST')
+  utimesSync(inSpace('a.txt'), atime, mtime)
+  await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow('请先同步目录再保存')
+  await library.scan(project)
+  expect(library.assetAt(project, 'a.txt').versions[2]).toMatchObject({ state: 'pending', origin: 'watcher' })
+})
+
+test('a confirmed edit stays the file that it was, with its tags', async () => {
+  await importFiles([text('a.txt')])
+  writeFileSync(inSpace('a.txt'), 'edited')
+  await library.scan(project)
+  const { ino, mtimeMs } = statSync(inSpace('a.txt'))
+  const { id, versions } = library.assetAt(project, 'a.txt')
+  await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  expect(statSync(inSpace('a.txt'))).toMatchObject({ ino, mtimeMs })
+  expect(library.assetAt(project, 'a.txt').status).toBe('approved')
+})
+
 test('a version whose bytes are lost or damaged changes nothing', async () => {
   const { assets } = await importFiles([{ name: 'a.png', data: await draw('png') }])
   const assetId = assets[0]?.id ?? ''

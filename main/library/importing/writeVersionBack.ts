@@ -39,16 +39,22 @@ export async function writeVersionBack(
   const dimensions = await readDimensions(contentPath, sourceRelativePath).catch(() => {
     throw new Error('这个版本的原文件已损坏，暂时无法使用')
   })
+  const replacedHash = replaced?.isFile() ? await hashProjectFile(path) : null
   if (replaced) {
-    const replacedHash = replaced.isFile() ? await hashProjectFile(path) : null
-    if (!replacedHash || indexed?.contentHash !== replacedHash) throw new Error(CHANGED_OUTSIDE)
+    if (!replacedHash || indexed?.contentHash !== replacedHash) {
+      // Some programs change a file and keep its size and time: the next scan has to read it all the same.
+      if (indexed) files.forgetContentHash(indexed)
+      throw new Error(CHANGED_OUTSIDE)
+    }
     // The asset's own file may be gone, and its name taken by the file of another asset.
     const holder = versions.getSourceIndex(space.projectId, sourceRelativePath)
     if (holder && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
     await ensureContentBlob(path, getSharedContentStoreRoot(contentStoreBaseRoot), replacedHash)
   }
 
-  const written = await replaceContent(path, replaced, contentPath, contentHash)
+  // Most files hold the version already: the user confirms an edit. They stay as they are, with their time and tags.
+  const isInPlace = replaced && replacedHash === contentHash
+  const written = isInPlace ? replaced : await replaceContent(path, replaced, contentPath, contentHash)
   const file = { relativePath: sourceRelativePath, ...fileState(written) }
   const createdAt = indexed?.createdAt ?? fileTimeText((replaced ?? written).birthtimeMs)
   const name = basename(sourceRelativePath)
