@@ -68,7 +68,7 @@ export class ProjectRepository {
   /** Removes the space for good; answers the content hashes that no space holds any more, null for an unknown space. */
   purge(projectId: string): string[] | null {
     return this.#database.transaction(() => {
-      const hashes = this.listProjectContentHashes(projectId)
+      const hashes = this.#statements.listHashes.all({ projectId })
       if (this.#statements.remove.run(projectId).changes === 0) return null
       const unused = hashes.filter((hash) => !this.#statements.isContentHeld(hash))
       this.#statements.forgetBlobs.run(JSON.stringify(unused))
@@ -103,10 +103,6 @@ export class ProjectRepository {
     })
     this.#statements.saveCanvas.run(document)
     return document
-  }
-
-  listProjectContentHashes(projectId: string): string[] {
-    return this.#statements.listHashes.all({ projectId })
   }
 }
 

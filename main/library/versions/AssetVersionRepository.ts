@@ -47,8 +47,6 @@ export interface VersionToApply {
   /** Where the asset's source lies now, not where the version was recorded. */
   readonly sourceRelativePath: string
   readonly contentHash: string
-  readonly state: DesktopAssetVersion['state']
-  readonly ordinal: number
 }
 
 export interface ReferencedSource extends FileState {

@@ -58,8 +58,7 @@ export function getVersionForApply(
   // The asset's file may be lost and its path taken since, by a file that must not be overwritten.
   const holder = statements.findSource.get(projectId, normalizedPath(sourceRelativePath))
   if (holder?.state === 'present' && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
-  const { contentHash, state, ordinal } = version
-  return { projectId, sourceRelativePath, contentHash, state, ordinal }
+  return { projectId, sourceRelativePath, contentHash: version.contentHash }
 }
 
 /** Confirms a pending version; any other is added once more as the newest. The source file already holds it. */
