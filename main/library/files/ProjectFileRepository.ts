@@ -10,7 +10,7 @@ import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
 import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
 
-/** What a scan needs to know of an indexed file. */
+/** What a scan needs to know of a file. */
 export interface FileIndexEntry extends FileState {
   readonly relativePath: string
   readonly contentHash: string | null
@@ -20,6 +20,7 @@ export interface FileIndexEntry extends FileState {
   readonly assetContentHash: string | null
 }
 
+const KNOWN_FILES_STEP = 1000
 const FINISH_STEP = 500
 
 /** The index of the supported files in each space's folder. */
@@ -66,9 +67,19 @@ export class ProjectFileRepository {
     })()
   }
 
-  /** By path. A large index can be read in parts: at most `limit` entries, those after `afterPath`. */
-  listIndex(projectId: string, afterPath = '', limit = -1): FileIndexEntry[] {
-    return this.#statements.listIndex.all({ projectId, afterPath, limit })
+  /**
+   * What a scan compares the folder with: first files that are gone but have an asset, since one that comes back is
+   * not new, then the index. Iterate it: reading a large space at once would hold up the windows.
+   */
+  *listKnownFiles(projectId: string): Generator<readonly FileIndexEntry[], void> {
+    for (const statement of [this.#statements.listLost, this.#statements.listIndex]) {
+      let afterPath: string | undefined = ''
+      while (afterPath !== undefined) {
+        const files: FileIndexEntry[] = statement.all({ projectId, afterPath, limit: KNOWN_FILES_STEP })
+        yield files
+        afterPath = files[KNOWN_FILES_STEP - 1]?.relativePath
+      }
+    }
   }
 
   getByRelativePath(projectId: string, relativePath: string): ProjectFile | null {
@@ -186,6 +197,12 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[{ projectId: string; relativePath: string }], string | null>(`
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
       .pluck(),
+    // No file has this size, so each of them counts as changed.
+    listLost: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
+      SELECT relative_path AS relativePath, -1 AS size, '' AS modifiedAt, NULL AS contentHash, NULL AS width,
+        NULL AS height, content_hash AS assetContentHash
+      FROM asset_sources WHERE ${ofActiveProject} AND state = 'missing' AND relative_path > @afterPath
+      ORDER BY relative_path LIMIT @limit`),
     listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt, content_hash AS contentHash,
         width, height, (

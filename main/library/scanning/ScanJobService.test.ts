@@ -33,6 +33,10 @@ afterEach(() => library.remove())
 const inSpace = (relativePath: string) => join(project.sourceDirectory, relativePath)
 const paths = () => library.files.list(project.id).map((file) => file.relativePath)
 const fileAt = (relativePath: string) => library.files.getByRelativePath(project.id, relativePath)
+const isStored = (relativePath: string) => {
+  const storeRoot = getSharedContentStoreRoot(library.contentStoreBaseRoot)
+  return pathExists(getContentBlobPath(storeRoot, fileAt(relativePath)?.contentHash ?? ''))
+}
 const scan = async () => (await library.scan(project)).at(-1)
 
 function write(relativePath: string, content: string | Uint8Array = relativePath) {
@@ -142,10 +146,19 @@ test('an unchanged file is not read again; changed content is stored and waits f
 
   write('a.txt', 'second')
   await scan()
-  const second = library.assetAt(project, 'a.txt').versions[1]
-  expect(second).toMatchObject({ state: 'pending', origin: 'watcher' })
-  const storeRoot = getSharedContentStoreRoot(library.contentStoreBaseRoot)
-  expect(await pathExists(getContentBlobPath(storeRoot, second?.contentHash ?? ''))).toBe(true)
+  expect(library.assetAt(project, 'a.txt').versions[1]).toMatchObject({ state: 'pending', origin: 'watcher' })
+  expect(await isStored('a.txt')).toBe(true)
+})
+
+test('a file that is deleted and made anew has its content stored too', async () => {
+  write('a.txt', 'first')
+  await scan()
+  rmSync(inSpace('a.txt'))
+  await scan()
+  write('a.txt', 'second')
+  await scan()
+  expect(library.assetAt(project, 'a.txt').versions).toHaveLength(2)
+  expect(await isStored('a.txt')).toBe(true)
 })
 
 test('changed content is stored even when the scan that noticed it was cut short', async () => {
@@ -165,9 +178,7 @@ test('changed content is stored even when the scan that noticed it was cut short
   await listed
   expect(fileAt('a.txt')?.contentHash).toBeNull()
   await scan()
-  const hash = fileAt('a.txt')?.contentHash ?? ''
-  const storeRoot = getSharedContentStoreRoot(library.contentStoreBaseRoot)
-  expect(await pathExists(getContentBlobPath(storeRoot, hash))).toBe(true)
+  expect(await isStored('a.txt')).toBe(true)
 })
 
 test('files that are gone leave the index, but not with a folder that cannot be read', async () => {

@@ -15,10 +15,9 @@ import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFile
 import { type HashedFile, isUnchanged } from '../files/ScannedFile'
 import { startWorker } from '../startWorker'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
-import type { KnownFilesPart, ScanThreadData, ScanWorkerMessage } from './scanMessages'
+import type { KnownFilesMessage, ScanThreadData, ScanWorkerMessage } from './scanMessages'
 import { advanceSummary, beginSummary } from './scanSummary'
 
-const KNOWN_FILES_PART = 1000
 /** Longer work on the main thread would be felt in the windows. */
 const APPLY_SLICE_MS = 8
 const RECENT_PATHS = 5
@@ -34,11 +33,14 @@ interface ScanRequest {
   readonly receiver: ScanProgressReceiver
 }
 
+type KnownFilesParts = ReturnType<ProjectFileRepository['listKnownFiles']>
+type KnownFilesPart = ReturnType<KnownFilesParts['next']>
+
 interface ScanJob extends ScanRequest {
   readonly scanToken: string
   readonly worker: Worker
   readonly messages: MessagePort
-  /** The index as it was read for the worker. */
+  /** As they were told to the worker. */
   readonly knownFiles: Map<string, FileIndexEntry>
   readonly listedPaths: Set<string>
   summary: ScanJobSummary
@@ -84,7 +86,9 @@ export class ScanJobService {
     if (running) return running.summary
 
     const summary = beginSummary(project.id)
-    const knownFiles = this.#files.listIndex(project.id, '', KNOWN_FILES_PART)
+    const knownFiles = this.#files.listKnownFiles(project.id)
+    // Read before anything starts: of a database that fails the caller hears.
+    const firstPart = knownFiles.next()
     const { port1: messages, port2: workerMessages } = new MessageChannel()
     const workerData: ScanThreadData = {
       rootPath: project.sourceDirectory,
@@ -109,7 +113,7 @@ export class ScanJobService {
     worker.on('exit', (code) => {
       if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code]))
     })
-    void this.#serveWorker(job, knownFiles)
+    void this.#serveWorker(job, firstPart, knownFiles)
     return summary
   }
 
@@ -126,29 +130,22 @@ export class ScanJobService {
     for (const projectId of [...this.#jobs.keys()]) this.cancelProject(projectId)
   }
 
-  /** First the worker hears what the index knows, while it lists the folder; then its messages are applied. */
-  async #serveWorker(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
+  /** First the worker hears what is known of the files, while it lists the folder; then its messages are applied. */
+  async #serveWorker(job: ScanJob, firstPart: KnownFilesPart, otherParts: KnownFilesParts): Promise<void> {
     try {
-      await this.#sendKnownFiles(job, firstPart)
+      for (let part = firstPart; !part.done; part = otherParts.next()) {
+        for (const file of part.value) job.knownFiles.set(file.relativePath, file)
+        job.messages.postMessage(part.value satisfies KnownFilesMessage)
+        await setImmediate()
+        if (!this.#isRunning(job)) return
+      }
+      job.messages.postMessage(null satisfies KnownFilesMessage)
     } catch (error) {
       this.#fail(job, errorMessage(error))
+      return
     }
-    if (!this.#isRunning(job)) return
     job.worker.on('message', () => void this.#applyMessages(job))
     await this.#applyMessages(job)
-  }
-
-  /** In parts, since reading a large index at once would hold up the windows. */
-  async #sendKnownFiles(job: ScanJob, firstPart: readonly FileIndexEntry[]): Promise<void> {
-    let files = firstPart
-    while (this.#isRunning(job)) {
-      const last = files.length === KNOWN_FILES_PART ? files.at(-1) : undefined
-      for (const file of files) job.knownFiles.set(file.relativePath, file)
-      job.messages.postMessage({ files, isLast: !last } satisfies KnownFilesPart)
-      if (!last) return
-      await setImmediate()
-      files = this.#files.listIndex(job.project.id, last.relativePath, KNOWN_FILES_PART)
-    }
   }
 
   /**

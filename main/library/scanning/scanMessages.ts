@@ -18,15 +18,12 @@ export interface ScanWorkerData extends ScanFolders {
   readonly knownFiles: KnownFiles | Promise<KnownFiles>
 }
 
-/** What its thread starts with. The known files follow as messages, in parts. */
+/** What its thread starts with. The known files follow as messages: lists of them, then null. */
 export interface ScanThreadData extends ScanFolders {
   readonly messages: MessagePort
 }
 
-export interface KnownFilesPart {
-  readonly files: readonly FileIndexEntry[]
-  readonly isLast: boolean
-}
+export type KnownFilesMessage = readonly FileIndexEntry[] | null
 
 /** What a scan reports, in this order. Counts are totals since the start of their walk. */
 export type ScanWorkerMessage =

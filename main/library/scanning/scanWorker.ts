@@ -1,6 +1,6 @@
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import type { KnownFiles, KnownFilesPart, ScanThreadData } from './scanMessages'
+import type { KnownFiles, KnownFilesMessage, ScanThreadData } from './scanMessages'
 import { scanProject } from './scanProject'
 
 const { messages, ...folders } = workerData as ScanThreadData
@@ -15,9 +15,9 @@ messages.close()
 function receiveKnownFiles(port: MessagePort): Promise<KnownFiles> {
   const knownFiles = new Map<string, FileIndexEntry>()
   return new Promise((resolve) => {
-    port.on('message', ({ files, isLast }: KnownFilesPart) => {
-      for (const file of files) knownFiles.set(file.relativePath, file)
-      if (isLast) resolve(knownFiles)
+    port.on('message', (files: KnownFilesMessage) => {
+      for (const file of files ?? []) knownFiles.set(file.relativePath, file)
+      if (!files) resolve(knownFiles)
     })
   })
 }
