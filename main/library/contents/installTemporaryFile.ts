@@ -1,5 +1,5 @@
-import { lstatSync, type Stats, unlinkSync } from 'node:fs'
-import { link, lstat, mkdir, open, rename, rm } from 'node:fs/promises'
+import { closeSync, lstatSync, openSync, renameSync, rmSync, type Stats, unlinkSync } from 'node:fs'
+import { link, lstat, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
 import { hasErrorCode } from '../hasErrorCode'
 
@@ -67,18 +67,21 @@ export function isSameState(earlier: Stats, current: Stats | undefined): boolean
   return current?.size === earlier.size && current.mtimeMs === earlier.mtimeMs
 }
 
-/** Some file systems have no links: an empty file of our own holds the name until the rename. */
-async function installWithoutLinks(temporaryPath: string, finalPath: string): Promise<boolean> {
+/**
+ * Some file systems have no links: an empty file of our own holds the name until the rename. Without a pause, since a
+ * program could already write into it.
+ */
+function installWithoutLinks(temporaryPath: string, finalPath: string): boolean {
   try {
-    await (await open(finalPath, 'wx')).close()
+    closeSync(openSync(finalPath, 'wx'))
   } catch (error) {
     if (hasErrorCode(error, 'EEXIST')) return false
     throw error
   }
   try {
-    await rename(temporaryPath, finalPath)
+    renameSync(temporaryPath, finalPath)
   } catch (error) {
-    await rm(finalPath, { force: true })
+    rmSync(finalPath, { force: true })
     throw error
   }
   return true
