@@ -49,7 +49,11 @@ export async function writeVersionBack(
     // The asset's own file may be gone, and its name taken by the file of another asset.
     const holder = versions.getSourceIndex(space.projectId, sourceRelativePath)
     if (holder && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
-    await ensureContentBlob(path, getSharedContentStoreRoot(contentStoreBaseRoot), replacedHash)
+    const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
+    await ensureContentBlob(path, storeRoot, replacedHash).catch((error) => {
+      checkUnchanged(path, replaced)
+      throw error
+    })
   }
 
   // Most files hold the version already: the user confirms an edit. They stay as they are, with their time and tags.
@@ -129,8 +133,12 @@ async function replaceUnchanged(temporaryPath: string, path: string, earlier: St
     return
   }
   // Without a pause in which the file could be saved once more.
-  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new Error(CHANGED_OUTSIDE)
+  checkUnchanged(path, earlier)
   renameSync(temporaryPath, path)
+}
+
+function checkUnchanged(path: string, earlier: Stats): void {
+  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new Error(CHANGED_OUTSIDE)
 }
 
 async function readStats(path: string): Promise<Stats | null> {
