@@ -82,19 +82,26 @@ export class ProjectVersionService {
       const asset = assets.get(assetId)
       if (!asset) throw new Error('空间版本中的部分图片已不在当前空间，无法完整恢复')
       if (asset.confirmedVersionId === targetVersionId) continue
-      const originalVersionId = this.#findHeldVersion(asset)
       await this.imports.validateVersionForApply(assetId, targetVersionId)
-      await this.imports.validateVersionForApply(assetId, originalVersionId)
-      changes.push({ assetId, targetVersionId, originalVersionId })
+      changes.push({ assetId, targetVersionId, originalVersionId: await this.#findWayBack(asset) })
     }
     return changes
   }
 
-  /** The version that the source file holds now: an edit that waits for review is newer than the confirmed one. */
-  #findHeldVersion({ projectId, sourceRelativePath, versions, confirmedVersionId }: DesktopAsset): string {
+  /** The version that the source file holds now, which is often an edit that nobody has confirmed yet. */
+  async #findWayBack(asset: DesktopAsset): Promise<string> {
+    const { id, projectId, sourceRelativePath, versions, confirmedVersionId } = asset
     const source = this.assets.getSourceIndex(projectId, sourceRelativePath)
     const held = versions.findLast((version) => version.contentHash === source?.sourceContentHash)
-    return held?.id ?? confirmedVersionId
+    const heldVersionId = held?.id ?? confirmedVersionId
+    try {
+      await this.imports.validateVersionForApply(id, heldVersionId)
+      return heldVersionId
+    } catch {
+      // Damaged files are a reason to restore a space; the confirmed version then has to do.
+      await this.imports.validateVersionForApply(id, confirmedVersionId)
+      return confirmedVersionId
+    }
   }
 
   /** Saves the canvas as a version of its own, unless that was done before; answers what is kept now. */
