@@ -199,3 +199,12 @@ test('preparing does the work ahead for the spaces used last, and nothing when a
   expect(isDesktopFileProjectionPrepared('one', files, assets)).toBe(false)
   expect(isDesktopFileProjectionPrepared('two', files, assets)).toBe(true)
 })
+
+test('first files that are shown while all are being prepared do not undo that work', async () => {
+  const files = ['a.png', 'b.png', 'c.png'].map((path) => file(path))
+  const assets: DesktopAsset[] = []
+  const preparing = prepareDesktopFileElements('S', files, assets)
+  createDesktopFileElements('S', files.slice(0, 1), assets, shown)
+  await preparing
+  expect(isDesktopFileProjectionPrepared('S', files, assets)).toBe(true)
+})

@@ -46,19 +46,19 @@ export function createDesktopFileElements(
   assets: readonly DesktopAsset[],
   options: DesktopFileProjectionOptions,
 ): readonly CanvasImageElement[] {
-  return runAtOnce(createDesktopFileElementSteps(projectId, files, assets, options))
+  return runAtOnce(createProjectionSteps(projectId, files, assets, options)).elements
 }
 
-export function* createDesktopFileElementSteps(
+export function* createProjectionSteps(
   projectId: string,
   files: readonly ProjectFile[],
   assets: readonly DesktopAsset[],
   { includeUnpreviewed = false }: DesktopFileProjectionOptions,
-): Generator<void, readonly CanvasImageElement[]> {
+): Generator<void, Projection> {
   const prepared = findProjection(projectId, files, assets, includeUnpreviewed)
   if (prepared) {
     rememberProjection(projectId, prepared)
-    return prepared.elements
+    return prepared
   }
 
   const records = new Map<string, DesktopAsset>()
@@ -101,9 +101,15 @@ export function* createDesktopFileElementSteps(
   const isUnchanged =
     known?.elements.length === elements.length &&
     known.elements.every((element, index) => element === elements[index])
-  const result = isUnchanged ? known.elements : elements
-  rememberProjection(projectId, { files, assets, includeUnpreviewed, elements: result, projectedFiles })
-  return result
+  const projection = {
+    files,
+    assets,
+    includeUnpreviewed,
+    elements: isUnchanged ? known.elements : elements,
+    projectedFiles,
+  }
+  rememberProjection(projectId, projection)
+  return projection
 }
 
 /** The space's last projection, when it was made from these very lists. */
@@ -121,7 +127,7 @@ export function findProjection(
   return isMadeFromThese ? projection : undefined
 }
 
-function rememberProjection(projectId: string, projection: Projection) {
+export function rememberProjection(projectId: string, projection: Projection) {
   projections.delete(projectId)
   projections.set(projectId, projection)
   const [oldest] = projections.keys()

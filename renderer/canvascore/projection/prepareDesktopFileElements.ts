@@ -4,7 +4,7 @@ import type { CanvasImageElement } from '../model/canvasElement'
 import { prepareSortedEntries } from '../organize/sortedEntries'
 import { DEFAULT_FILE_MANAGER_SORT_KEY, readCanvasSortPreference } from '../organize/sortPreference'
 import { runInSlices } from '../runInSlices'
-import { createDesktopFileElementSteps, findProjection } from './createDesktopFileElements'
+import { createProjectionSteps, findProjection, rememberProjection } from './createDesktopFileElements'
 
 /**
  * Does all the work that a space's lists need before they are shown, without holding up the page: afterwards
@@ -16,14 +16,13 @@ export async function prepareDesktopFileElements(
   assets: readonly DesktopAsset[],
   signal?: AbortSignal,
 ): Promise<readonly CanvasImageElement[]> {
-  const steps = createDesktopFileElementSteps(projectId, files, assets, {
-    layout: false,
-    includeUnpreviewed: true,
-  })
-  const elements = await runInSlices(steps, signal)
+  const steps = createProjectionSteps(projectId, files, assets, { layout: false, includeUnpreviewed: true })
+  const projection = await runInSlices(steps, signal)
   const sortKey = readCanvasSortPreference(projectId)?.key ?? DEFAULT_FILE_MANAGER_SORT_KEY
-  await prepareSortedEntries(elements, sortKey, signal)
-  return elements
+  await prepareSortedEntries(projection.elements, sortKey, signal)
+  // Once more: the space may have been opened meanwhile, with its first files alone.
+  rememberProjection(projectId, projection)
+  return projection.elements
 }
 
 /** Answers whether showing these very lists costs no more projecting. */
