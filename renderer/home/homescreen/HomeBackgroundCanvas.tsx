@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import './HomeBackgroundCanvas.css'
 
 const BEAMS = [1, 2, 3, 4, 5]
@@ -6,54 +6,30 @@ const BEAMS = [1, 2, 3, 4, 5]
 const EASING = 0.05
 const REST = { x: 0.25, y: 0.25 }
 
-/** The lamp at the top left: beams that breathe, sway and turn a little towards the pointer. */
+/** Known once home has been idle for the first time. */
+let isDrawnSlowly: boolean | undefined
+
+/**
+ * The lamp at the top left: beams that breathe, sway and turn a little towards the pointer. Without a graphics card
+ * they rest, since each frame of theirs would hold up everything else for a tenth of a second.
+ */
 export function HomeBackgroundCanvas() {
   const ground = useRef<HTMLDivElement>(null)
+  const [isStill, setIsStill] = useState(isDrawnSlowly ?? false)
   useEffect(() => {
-    const style = ground.current?.style
-    if (!style) return
-    let target = REST
-    let spotTarget = 0
-    const now = { x: REST.x, y: REST.y, spot: 0 }
-    let frame = requestAnimationFrame(function draw() {
-      frame = requestAnimationFrame(draw)
-      const steps = [target.x - now.x, target.y - now.y, spotTarget - now.spot] as const
-      if (steps.every((step) => Math.abs(step) < 0.0005) && style.getPropertyValue('--shift-x')) return
-      now.x += steps[0] * EASING
-      now.y += steps[1] * EASING
-      now.spot += steps[2] * EASING
-      style.setProperty('--shift-x', `${((now.x - 0.5) * 16).toFixed(2)}px`)
-      style.setProperty('--shift-y', `${((now.y - 0.5) * 12).toFixed(2)}px`)
-      style.setProperty('--mouse-tilt', `${((now.x - 0.5) * 2).toFixed(2)}deg`)
-      style.setProperty('--mouse-spot-alpha', now.spot.toFixed(3))
+    if (isStill || !ground.current) return
+    const idle = requestIdleCallback(() => {
+      isDrawnSlowly ??= !hasGraphicsCard()
+      setIsStill(isDrawnSlowly)
     })
-    const listening = new AbortController()
-    const options = { passive: true, signal: listening.signal }
-    window.addEventListener(
-      'pointermove',
-      ({ clientX, clientY }) => {
-        target = { x: clientX / innerWidth, y: clientY / innerHeight }
-        spotTarget = 1
-        style.setProperty('--mouse-px', `${clientX}px`)
-        style.setProperty('--mouse-py', `${clientY}px`)
-      },
-      options,
-    )
-    document.documentElement.addEventListener(
-      'pointerleave',
-      () => {
-        target = REST
-        spotTarget = 0
-      },
-      options,
-    )
+    const stopFollowing = followPointer(ground.current.style)
     return () => {
-      listening.abort()
-      cancelAnimationFrame(frame)
+      cancelIdleCallback(idle)
+      stopFollowing()
     }
-  }, [])
+  }, [isStill])
   return (
-    <div ref={ground} className="home-background" aria-hidden="true">
+    <div ref={ground} className="home-background" data-still={isStill || undefined} aria-hidden="true">
       <div className="home-background-light">
         {BEAMS.map((beam) => (
           <i key={beam} />
@@ -66,4 +42,52 @@ export function HomeBackgroundCanvas() {
       <div className="home-background-vignette" />
     </div>
   )
+}
+
+function followPointer(style: CSSStyleDeclaration): () => void {
+  let target = REST
+  let spotTarget = 0
+  const now = { x: REST.x, y: REST.y, spot: 0 }
+  let frame = requestAnimationFrame(function draw() {
+    frame = requestAnimationFrame(draw)
+    const steps = [target.x - now.x, target.y - now.y, spotTarget - now.spot] as const
+    if (steps.every((step) => Math.abs(step) < 0.0005) && style.getPropertyValue('--shift-x')) return
+    now.x += steps[0] * EASING
+    now.y += steps[1] * EASING
+    now.spot += steps[2] * EASING
+    style.setProperty('--shift-x', `${((now.x - 0.5) * 16).toFixed(2)}px`)
+    style.setProperty('--shift-y', `${((now.y - 0.5) * 12).toFixed(2)}px`)
+    style.setProperty('--mouse-tilt', `${((now.x - 0.5) * 2).toFixed(2)}deg`)
+    style.setProperty('--mouse-spot-alpha', now.spot.toFixed(3))
+  })
+  const listening = new AbortController()
+  const options = { passive: true, signal: listening.signal }
+  window.addEventListener(
+    'pointermove',
+    ({ clientX, clientY }) => {
+      target = { x: clientX / innerWidth, y: clientY / innerHeight }
+      spotTarget = 1
+      style.setProperty('--mouse-px', `${clientX}px`)
+      style.setProperty('--mouse-py', `${clientY}px`)
+    },
+    options,
+  )
+  document.documentElement.addEventListener(
+    'pointerleave',
+    () => {
+      target = REST
+      spotTarget = 0
+    },
+    options,
+  )
+  return () => {
+    listening.abort()
+    cancelAnimationFrame(frame)
+  }
+}
+
+function hasGraphicsCard(): boolean {
+  const context = document.createElement('canvas').getContext('webgl', { failIfMajorPerformanceCaveat: true })
+  context?.getExtension('WEBGL_lose_context')?.loseContext()
+  return context !== null
 }
