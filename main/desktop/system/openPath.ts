@@ -2,7 +2,7 @@ import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type ProgramResult, runPowerShell, runProgram } from './runProgram'
 
-/** Some systems' openers wait until the application ends. By then it has long been open. */
+/** On Linux the opener may become the application itself, which after this time has long been open. */
 const PATIENCE_MILLISECONDS = 3000
 
 /** Opens a file, folder or address with the system's default application. */
@@ -31,12 +31,11 @@ export async function revealPath(path: string): Promise<void> {
 }
 
 function runOpener(target: string): Promise<ProgramResult | null> {
-  const options = { patienceMilliseconds: PATIENCE_MILLISECONDS }
-  if (process.platform === 'darwin') return runProgram('open', [target], options)
+  if (process.platform === 'darwin') return runProgram('open', [target])
   if (process.platform === 'win32') {
     return runPowerShell('Start-Process -FilePath $env:BRISKLOOM_TARGET', { BRISKLOOM_TARGET: target })
   }
-  return runProgram('xdg-open', [target], options)
+  return runProgram('xdg-open', [target], { patienceMilliseconds: PATIENCE_MILLISECONDS })
 }
 
 async function askFileManager(path: string): Promise<boolean> {
