@@ -47,8 +47,7 @@ export class XDisplay {
     try {
       await once(socket, 'connect')
       socket.write(greet(readCookie(number)))
-      const [answer] = (await once(socket, 'data')) as [Buffer]
-      const root = readRootWindow(answer)
+      const root = readRootWindow(await readGreeting(socket))
       if (root !== null) return new XDisplay(socket, root)
     } catch {
       // Handled below, like a refusal.
@@ -149,6 +148,16 @@ function greet(cookie: Buffer): Buffer {
   head.writeUInt16LE(name.length, 6)
   head.writeUInt16LE(cookie.length, 8)
   return Buffer.concat([head, pad(name), pad(cookie)])
+}
+
+/** Over a network it comes in parts. */
+async function readGreeting(socket: Socket): Promise<Buffer> {
+  let answer = Buffer.alloc(0)
+  while (answer.length < 8 || answer.length < 8 + answer.readUInt16LE(6) * 4) {
+    const [bytes] = (await once(socket, 'data')) as [Buffer]
+    answer = Buffer.concat([answer, bytes])
+  }
+  return answer
 }
 
 function readRootWindow(answer: Buffer): number | null {
