@@ -8,8 +8,11 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const [script = 'start'] = process.argv.splice(2, 1)
 
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-if (major < 20 || (major === 20 && minor < 19)) {
-  console.error(`BriskLoom needs Node 20.19 or later; this is ${process.versions.node}.`)
+// For others, npm leaves out native packages without a word.
+if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+  console.error(
+    `BriskLoom needs Node 22.12 or later, or Node 20 from 20.19 on; this is ${process.versions.node}.`,
+  )
   process.exit(1)
 }
 
