@@ -58,7 +58,7 @@ test.each([
   ['that names no origin', '/window/1', {}, 403],
   ['from another origin', '/window/1', { origin: 'http://evil.example' }, 403],
   ['without the secret', '/window/1', { origin: 'http://briskloom.localhost', cookie: '' }, 403],
-  ['to no address at all', '//', { cookie: '' }, 403],
+  ['to no address at all', '//', { origin: 'http://briskloom.localhost' }, 403],
 ])('a message connection %s is answered as it should be', async (_name, path, headers, status) => {
   const upgrade = {
     connection: 'Upgrade',

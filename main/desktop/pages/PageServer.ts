@@ -61,6 +61,7 @@ export function pageAddress(windowId: number, query: Readonly<Record<string, str
 
 /** The window whose page has this address or path; null for any other. */
 export function readWindowId(address: string): number | null {
+  if (!URL.canParse(address, PAGE_ORIGIN)) return null
   const url = new URL(address, PAGE_ORIGIN)
   const [, id] = /^\/window\/(\d+)$/.exec(url.pathname) ?? []
   return url.origin === PAGE_ORIGIN && id ? Number(id) : null
