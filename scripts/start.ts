@@ -11,5 +11,4 @@ if (!hasDisplay) {
 }
 if (!ensureSystemTools('dialogs')) process.exit(1)
 await buildApplication()
-const values = ['dist/main/startMainProcess.js', ...process.argv.slice(2)]
-process.exit(await runCommand(process.execPath, values, applicationEnvironment))
+process.exit(await runCommand(process.execPath, ['dist/main/startMainProcess.js'], applicationEnvironment))

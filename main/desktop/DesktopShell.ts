@@ -86,14 +86,11 @@ export interface WindowOptions {
   readonly minHeight?: number
   /** False also means that it can be neither maximised nor shown full screen. */
   readonly isResizable?: boolean
-  /** Until the page has one; without it, the application's name. */
-  readonly title?: string
   readonly backgroundColor?: string
   /** For a window that only works. */
   readonly isNeverShown?: boolean
   /** Looks that not every platform can give; where one can't be done, the window keeps the system's frame. */
   readonly frame?: 'system' | 'none' | 'inset-title-bar'
-  readonly icon?: string
   readonly hasShadow?: boolean
   readonly isTransparent?: boolean
   readonly vibrancy?: 'under-window'
@@ -186,8 +183,6 @@ export interface DesktopPage {
 
   /** Shows the application's page with this query; settles when it has loaded or failed to. */
   load(query?: Readonly<Record<string, string>>): Promise<void>
-  /** Empty until a page is being loaded. */
-  getAddress(): string
   /** Runs a script in the page and answers its value, awaited. */
   evaluate(script: string): Promise<unknown>
   /** Events arrive in order, in hidden windows too; one for a page that is gone vanishes. */

@@ -80,10 +80,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
 
   const library = openLibrary(shell, {
     userDataPath,
-    migrationDirectory: join(
-      shell.isPackaged ? shell.paths.resources : shell.paths.application,
-      'migrations',
-    ),
+    migrationDirectory: join(shell.paths.resources, 'migrations'),
     logger,
     getProgressReceiver: () => mainWindow.current?.page ?? null,
   })

@@ -1,7 +1,6 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { findBrowser } from '../../main/desktop/browser/findBrowser'
+import { findBrowser, isExecutable } from '../../main/desktop/browser/findBrowser'
 
 interface SystemTool {
   readonly debianPackage: string
@@ -58,14 +57,7 @@ function runQuietly(command: string, values: readonly string[]) {
 }
 
 function hasCommand(name: string): boolean {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => isExecutable(join(folder, name)))
 }
 
 function hasFont(pattern: string): boolean {

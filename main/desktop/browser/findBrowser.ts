@@ -38,7 +38,7 @@ function listCandidates(): string[] {
   return names.flatMap((name) => folders.map((folder) => join(folder, name)))
 }
 
-function isExecutable(path: string): boolean {
+export function isExecutable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
     return true

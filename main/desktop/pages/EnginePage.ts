@@ -60,10 +60,6 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
     })
   }
 
-  getAddress(): string {
-    return this.address
-  }
-
   async evaluate(script: string): Promise<unknown> {
     return evaluate(await this.started, script)
   }

@@ -230,7 +230,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private async openEngineWindow(address: string): Promise<void> {
     await this.host.admitPage()
     this.engineId = await this.host.control.open(address, this.options.isNeverShown ? null : this.firstBounds)
-    this.systemWindow = findNewSystemWindow(this.options.title ?? this.host.applicationName)
+    this.systemWindow = findNewSystemWindow(this.host.applicationName)
     this.finishOpening(this.engineId)
   }
 
