@@ -242,7 +242,7 @@ class EngineShell implements DesktopShell {
   setDockIcon(): void {}
 
   async clearHttpCache(): Promise<void> {
-    await this.running?.clearHttpCache()
+    await this.running?.control.clearHttpCache()
   }
 
   private answer(sender: DesktopPage, channel: string, value: unknown): unknown {

@@ -80,10 +80,6 @@ export class Engine {
     await this.browser.whole.send('Target.closeTarget', { targetId: id })
   }
 
-  async clearHttpCache(): Promise<void> {
-    await this.control.clearHttpCache()
-  }
-
   close(): Promise<void> {
     return this.browser.close()
   }
