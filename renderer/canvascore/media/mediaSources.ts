@@ -1,6 +1,5 @@
 import { type AssetMedia, readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
-import { isAudioFile, isModelFile, isVideoFile } from '../organize/fileKinds'
-import { getAssetExtension } from '../organize/gameAssets'
+import { fileExtension, isAudioFile, isModelFile, isVideoFile } from '../organize/fileKinds'
 
 /** Sizes in which an address may ask for its picture and still stay as it is. */
 const keptVariants = ['list', 'gallery', 'canvas', 'editor'] as const
@@ -16,7 +15,7 @@ export function isAudioSource(source: string): boolean {
 }
 
 export function isPdfSource(source: string): boolean {
-  return isMedia(source, 'pdf', (path) => getAssetExtension(path) === 'pdf')
+  return isMedia(source, 'pdf', (path) => fileExtension(path) === 'pdf')
 }
 
 export function isModelSource(source: string): boolean {

@@ -5,7 +5,7 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { getAssetExtension, getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
+import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
@@ -19,12 +19,18 @@ export function getAssetKindSource({ asset, label }: CanvasImageElement): string
   return asset.sourceRelativePath || asset.originalName || asset.title || label
 }
 
+/** Extension of a path, in lower case. A name without a dot is its own extension. */
+export function fileExtension(relativePath: string): string {
+  const nameStart = Math.max(relativePath.lastIndexOf('/'), relativePath.lastIndexOf('\\')) + 1
+  return relativePath.slice(Math.max(nameStart, relativePath.lastIndexOf('.') + 1)).toLowerCase()
+}
+
 export function isRasterFile(relativePath: string): boolean {
   return PROJECT_RASTER_EXTENSIONS.has(pathExtension(relativePath))
 }
 
 export function isPsdFile(relativePath: string): boolean {
-  return getAssetExtension(relativePath) === 'psd'
+  return fileExtension(relativePath) === 'psd'
 }
 
 export function isCameraFile(relativePath: string): boolean {
@@ -37,15 +43,15 @@ export function hasRasterPreview(file: Pick<ProjectFile, 'relativePath' | 'width
 }
 
 export function isNativePreviewFile(relativePath: string): boolean {
-  return NATIVE_PREVIEW_EXTENSIONS.has(getAssetExtension(relativePath))
+  return NATIVE_PREVIEW_EXTENSIONS.has(fileExtension(relativePath))
 }
 
 export function isVideoFile(relativePath: string): boolean {
-  return VIDEO_FILE_EXTENSIONS.has(getAssetExtension(relativePath))
+  return VIDEO_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
 export function isAudioFile(relativePath: string): boolean {
-  return AUDIO_FILE_EXTENSIONS.has(getAssetExtension(relativePath))
+  return AUDIO_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
 export function isModelFile(relativePath: string): boolean {
@@ -66,11 +72,11 @@ export function isGameAssetFile(relativePath: string): boolean {
 }
 
 export function isTextFile(relativePath: string): boolean {
-  return TEXT_FILE_EXTENSIONS.has(getAssetExtension(relativePath))
+  return TEXT_FILE_EXTENSIONS.has(fileExtension(relativePath))
 }
 
 export function isDocumentFile(relativePath: string): boolean {
-  return getAssetExtension(relativePath) === 'docx'
+  return fileExtension(relativePath) === 'docx'
 }
 
 /** Answers whether a file's preview is drawn from the text in it. */

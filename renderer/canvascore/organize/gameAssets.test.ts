@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { runAtOnce } from '../runInSlices'
-import { isRasterFile } from './fileKinds'
+import { fileExtension, isRasterFile } from './fileKinds'
 import {
   collapseSpinePackageFiles,
   getAssetExtension,
@@ -20,6 +20,7 @@ test.each([
   ['refs.v2/ending.', ''],
 ])('the extension of %s', (value, extension) => {
   expect(getAssetExtension(value)).toBe(extension)
+  if (!value.includes('://')) expect(fileExtension(value)).toBe(extension)
 })
 
 test.each([

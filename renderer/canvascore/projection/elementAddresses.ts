@@ -1,6 +1,7 @@
 import { assetUrl, historyAssetUrl } from '../../../contracts/assets/assetAddress'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
+  fileExtension,
   hasRasterPreview,
   isAudioFile,
   isGameAssetFile,
@@ -11,7 +12,6 @@ import {
   isRasterFile,
   isVideoFile,
 } from '../organize/fileKinds'
-import { getAssetExtension } from '../organize/gameAssets'
 import { filePlaceholderDataUrl } from './filePlaceholder'
 
 // Pictures are asked for first: a space holds thousands of them.
@@ -22,7 +22,7 @@ export function originalAssetUrl(projectId: string, file: ProjectFile): string {
   if (!file.contentHash) return ''
   if (isRasterFile(path)) {
     if (isPsdFile(path)) return assetUrl(projectId, file, 'preview')
-    const isShown = hasRasterPreview(file) || getAssetExtension(path) === 'gif'
+    const isShown = hasRasterPreview(file) || fileExtension(path) === 'gif'
     return isShown ? assetUrl(projectId, file, 'original') : filePlaceholderDataUrl(path)
   }
   return isVideoFile(path) ? assetUrl(projectId, file, 'original', 'video') : filePlaceholderDataUrl(path)

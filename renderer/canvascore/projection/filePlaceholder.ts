@@ -1,5 +1,6 @@
 import { t } from '../../shell/language/t'
 import {
+  fileExtension,
   isAudioFile,
   isDragonBonesFile,
   isGameAssetFile,
@@ -7,7 +8,6 @@ import {
   isTextFile,
   isVideoFile,
 } from '../organize/fileKinds'
-import { getAssetExtension } from '../organize/gameAssets'
 
 const pageStroke = 'stroke="#b8c2c5" stroke-opacity="0.5" stroke-width="5"'
 const symbolFill = 'fill="#f4f6f6" fill-opacity="0.9"'
@@ -25,7 +25,7 @@ const pictures = new Map<string, string>()
 
 /** The drawn stand-in for a file that has no picture of its own. */
 export function filePlaceholderDataUrl(value: string): string {
-  const label = getAssetExtension(value).toUpperCase() || 'FILE'
+  const label = fileExtension(value).toUpperCase() || 'FILE'
   const [symbol, subtitle] = describe(value, label)
   const name = `${label} ${subtitle}`
   const picture = pictures.get(name) ?? drawPicture(label, symbols[symbol], subtitle)
@@ -46,7 +46,7 @@ function describe(value: string, label: string): [keyof typeof symbols, string] 
   if (isVideoFile(value)) return ['video', t('视频文件 · 点击播放')]
   if (isAudioFile(value)) return ['audio', t('音频文件 · 点击播放')]
   if (isGameAssetFile(value)) return ['gameAsset', describeGameAsset(value, label)]
-  if (getAssetExtension(value) === 'pdf') return ['other', t('PDF 文件 · 点击预览')]
+  if (fileExtension(value) === 'pdf') return ['other', t('PDF 文件 · 点击预览')]
   if (isTextFile(value)) return ['other', t('文本文件 · 点击预览')]
   return ['other', t('在系统应用中打开')]
 }
