@@ -160,15 +160,23 @@ test('what cannot be imported fails alone, is told, and leaves nothing behind', 
 })
 
 test('a taken path is a conflict, which the user settles', async () => {
-  await importFiles([text('a.txt', 'old')])
+  await importFiles([text('a.txt', 'old'), text('lost.txt')])
+  rmSync(inSpace('lost.txt'))
   writeFileSync(inSpace('disk.txt'), 'on disk')
-  const files = [text('a.txt', 'old'), text('a.txt', 'new'), text('disk.txt', 'on disk'), text('free.txt')]
+  const files = [
+    text('a.txt', 'old'),
+    text('a.txt', 'new'),
+    text('disk.txt', 'on disk'),
+    text('lost.txt'),
+    text('free.txt'),
+  ]
   const unsettled = await importFiles(files)
   expect(unsettled).toMatchObject({ files: [], assets: [], failures: [] })
   expect(unsettled.conflicts).toMatchObject([
     { fileIndex: 0, relativePath: 'a.txt', incomingSize: 3, existingSize: 3, sameContent: true },
     { fileIndex: 1, relativePath: 'a.txt', sameContent: false },
     { fileIndex: 2, relativePath: 'disk.txt', existingSize: 7, sameContent: false },
+    { fileIndex: 3, relativePath: 'lost.txt', sameContent: true },
   ])
   expect(existsSync(inSpace('free.txt'))).toBe(false)
 
@@ -177,10 +185,15 @@ test('a taken path is a conflict, which the user settles', async () => {
       { fileIndex: 0, action: 'use-existing' },
       { fileIndex: 1, action: 'keep-both' },
       { fileIndex: 2, action: 'use-existing' },
+      { fileIndex: 3, action: 'use-existing' },
     ],
   })
   expect(settled.files.map((file) => file.relativePath)).toEqual(['a.txt', 'a (2).txt', 'free.txt'])
-  expect(settled.failures).toEqual([{ name: 'disk.txt', message: '已有文件尚未完成索引，暂时无法使用' }])
+  const message = '已有文件尚未完成索引，暂时无法使用'
+  expect(settled.failures).toEqual([
+    { name: 'disk.txt', message },
+    { name: 'lost.txt', message },
+  ])
   expect([read('a.txt'), read('a (2).txt'), read('disk.txt')]).toEqual(['old', 'new', 'on disk'])
 })
 

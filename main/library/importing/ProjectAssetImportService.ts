@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
-import { isAbsolute } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type {
   ImportProjectAssetsRequest,
@@ -11,6 +11,7 @@ import type {
   ProjectAssetImportResult,
 } from '../../../contracts/assets/importRecords'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { pathExists } from '../contents/installTemporaryFile'
 import { errorMessage } from '../errorMessage'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
@@ -88,7 +89,7 @@ export class ProjectAssetImportService {
       try {
         if (resolution?.action === 'use-existing') {
           const path = resolution.relativePath ?? findConflictPath(conflicts, fileIndex)
-          kept.push(this.#findRecorded(space, path))
+          kept.push(await this.#findRecorded(space, path))
         } else {
           imported.push({ name, file: await importNewFile(this.#stores, space, file) })
         }
@@ -158,10 +159,12 @@ export class ProjectAssetImportService {
     return this.#toResult(space, [{ file, assetId }])
   }
 
-  #findRecorded({ projectId }: ImportSpace, relativePath: string): RecordedFile {
+  async #findRecorded({ projectId, rootPath }: ImportSpace, relativePath: string): Promise<RecordedFile> {
     const file = this.#stores.files.getByRelativePath(projectId, relativePath)
     const source = this.#stores.versions.getSourceIndex(projectId, relativePath)
-    if (!file || !source) throw new Error('已有文件尚未完成索引，暂时无法使用')
+    // The user may delete the incoming file next, so the kept one must really be there.
+    const isThere = file && source && (await pathExists(join(rootPath, relativePath)))
+    if (!isThere) throw new Error('已有文件尚未完成索引，暂时无法使用')
     return { file, assetId: source.assetId }
   }
 
