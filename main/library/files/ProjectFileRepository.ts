@@ -208,7 +208,8 @@ function prepareStatements(database: ProjectDatabase) {
         width, height, (
           SELECT source.content_hash FROM asset_sources source
           WHERE source.project_id = @projectId AND source.relative_path = project_files.relative_path
-            AND source.state = 'present'
+            AND (source.state = 'present' OR project_files.content_hash IS NULL)
+          ORDER BY source.state DESC LIMIT 1
         ) AS assetContentHash
       FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),

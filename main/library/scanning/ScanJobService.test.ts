@@ -161,8 +161,28 @@ test('a file that is deleted and made anew has its content stored too', async ()
   expect(await isStored('a.txt')).toBe(true)
 })
 
-test('changed content is stored even when the scan that noticed it was cut short', async () => {
+test('an edit of a file that was imported while a scan began is stored by the next one', async () => {
+  const begun = scan()
+  await library.imports.import({
+    projectId: project.id,
+    files: [{ name: 'a.txt', data: Buffer.from('imported') }],
+    conflictsInspected: true,
+    conflictResolutions: [],
+  })
+  write('a.txt', 'edited')
+  await begun
+  await scan()
+  expect(library.assetAt(project, 'a.txt').versions).toHaveLength(2)
+  expect(await isStored('a.txt')).toBe(true)
+})
+
+test.each([
+  ['changed', () => {}],
+  ['deleted and made anew', () => rmSync(inSpace('a.txt'))],
+])('a file that was %s has its content stored even when a scan was cut short', async (_case, prepare) => {
   write('a.txt', 'first')
+  await scan()
+  prepare()
   await scan()
   write('a.txt', 'second')
   const listed = new Promise<void>((resolve) => {

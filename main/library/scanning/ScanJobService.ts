@@ -213,7 +213,10 @@ export class ScanJobService {
       const changed = message.files.filter((file) => !isUnchanged(file, knownFiles.get(file.relativePath)))
       if (changed.length > 0) this.#files.upsertBatch(project.id, scanToken, changed)
     } else if (message.type === 'thumbnailBatch') {
-      const changed = message.files.filter((file) => !isSettled(file, knownFiles.get(file.relativePath)))
+      const changed = message.files.filter((file) => {
+        const known = knownFiles.get(file.relativePath)
+        return known ? !isSettled(file, known) : !this.#isNewlyEdited(project.id, file)
+      })
       if (changed.length > 0) {
         this.#files.writeTogether(() => {
           const accepted = this.#files.updateContentHashes(project.id, changed)
@@ -222,6 +225,15 @@ export class ScanJobService {
       }
     }
     this.#report(job, message)
+  }
+
+  /**
+   * Whether a file was imported or renamed after the scan began, and then edited. The thread took it for a new one and
+   * stored nothing, so it waits for the next scan, which the edit brings about.
+   */
+  #isNewlyEdited(projectId: string, { relativePath, contentHash }: HashedFile): boolean {
+    const source = this.#assetVersions.getSourceIndex(projectId, relativePath)
+    return source !== null && source.sourceContentHash !== contentHash
   }
 
   #fail(job: ScanJob, error: string): void {
@@ -255,10 +267,10 @@ export class ScanJobService {
 }
 
 /** Index and asset already say what was found. Looking each file up once more would take most of a scan's time. */
-function isSettled(file: HashedFile, known: FileIndexEntry | undefined): boolean {
+function isSettled(file: HashedFile, known: FileIndexEntry): boolean {
   return (
     isUnchanged(file, known) &&
-    known?.contentHash === file.contentHash &&
+    known.contentHash === file.contentHash &&
     known.assetContentHash === file.contentHash &&
     known.width === (file.width ?? null) &&
     known.height === (file.height ?? null)
