@@ -31,6 +31,12 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const readNames = async () => (await page.locator('.file-card-name').allTextContents()).sort()
 const readFocusedFile = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
 const countSelected = () => page.locator('.file-card-selected').count()
+/** Turns the wheel, and waits until the files have come to rest. */
+const scroll = async (distance: number) => {
+  await page.mouse.wheel(0, distance)
+  await page.locator('.file-gallery-scrolling').waitFor()
+  await page.locator('.file-gallery-scrolling').waitFor({ state: 'detached' })
+}
 
 test('a file looked up in the sidebar comes into view, though a filter kept it away', async () => {
   await button('筛选').click()
@@ -102,9 +108,7 @@ test('the focus goes back to the file whose menu was open last', async () => {
 test('the menu of a file stays while others arrive, and closes when the files scroll', async () => {
   const menu = page.getByRole('menu')
   await page.mouse.move(700, 500)
-  await page.mouse.wheel(0, 600)
-  await page.locator('.back-to-top-shown').waitFor()
-  await page.locator('.file-gallery-scrolling').waitFor({ state: 'detached' })
+  await scroll(600)
   await page.locator('.file-card', { hasText: 'capsules.jpg' }).click({ button: 'right' })
   await menu.waitFor()
   copyFileSync(join(library, 'Posters', 'poster-freibad.jpg'), join(library, 'arrived.jpg'))
@@ -112,6 +116,18 @@ test('the menu of a file stays while others arrive, and closes when the files sc
   expect(await menu.count()).toBe(1)
   await page.mouse.wheel(0, -200)
   await menu.waitFor({ state: 'detached' })
+})
+
+test('a picture in view stays on the page when another size moves it', async () => {
+  await page.getByRole('slider').press('End')
+  await scroll(9000)
+  const cards = page.locator('.file-card')
+  const readHeights = () => cards.evaluateAll((all) => all.map((card) => card.clientHeight))
+  const heights = await readHeights()
+  const picture = await page.evaluateHandle(() => document.elementFromPoint(300, 120))
+  await page.getByRole('slider').press('Home')
+  await expect.poll(readHeights).not.toEqual(heights)
+  expect(await picture.evaluate((picture) => picture?.isConnected)).toBe(true)
 })
 
 test('a space opens with its sidebar and thumbnails as they were left', async () => {

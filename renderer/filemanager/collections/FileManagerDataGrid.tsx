@@ -51,18 +51,18 @@ export function FileManagerDataGrid({ entries, question, gap, onOpen }: FileMana
   }, [entries, width, mode, layoutSize, ratios, gap])
 
   const { drawn, scrollHeight, layer, showRow } = useGalleryScroll(scroller, rows, size.height, question)
-  useReadAhead(rows, drawn)
+  useReadAhead(drawn)
 
   // The file that has the keyboard stays on the page: from there the arrow keys lead on.
   const focusedElementId = useStore(fileManagerStore, (state) => state.focusedElementId)
-  const focusedRow = useMemo(() => findRowOf(rows, focusedElementId), [rows, focusedElementId])
+  const focusedRow = useMemo(() => findRowOf(drawn.rows, focusedElementId), [drawn.rows, focusedElementId])
   const pendingFocusId = useStore(fileManagerStore, (state) => state.pendingFocusId)
   useLayoutEffect(() => {
     const row = pendingFocusId && findRowOf(rows, pendingFocusId)
     if (row) showRow(row)
   }, [pendingFocusId, rows, showRow])
 
-  const shownRows = rows.slice(drawn.first, drawn.behind)
+  const shownRows = drawn.rows.slice(drawn.first, drawn.behind)
   const cardRows = drawn.isFlying ? [] : shownRows
   if (focusedRow && !cardRows.includes(focusedRow)) cardRows.push(focusedRow)
   const placeAll = (placed: readonly GalleryRow[]) =>
@@ -102,10 +102,13 @@ function placeCells({ cells, top, height }: GalleryRow, gap: number, base: numbe
 }
 
 /** Tells the pool which pictures are on screen and which come next, the nearest first. */
-function useReadAhead(
-  rows: readonly GalleryRow[],
-  { first, behind, direction, isFlying }: ReturnType<typeof useGalleryScroll>['drawn'],
-) {
+function useReadAhead({
+  rows,
+  first,
+  behind,
+  direction,
+  isFlying,
+}: ReturnType<typeof useGalleryScroll>['drawn']) {
   const [owner] = useState({})
   useEffect(() => {
     if (isFlying) return

@@ -21,6 +21,8 @@ const SETTLE_DELAY = 90
 
 /** The rows on the page, and the place from which theirs are counted. */
 interface DrawnRows {
+  /** New ones take their place together with the position in them, so that no file leaves the page in between. */
+  readonly rows: readonly GalleryRow[]
   readonly first: number
   /** The row after the last. */
   readonly behind: number
@@ -46,6 +48,7 @@ export function useGalleryScroll(
 ) {
   const layer = useRef<HTMLDivElement>(null)
   const [drawn, setDrawn] = useState<DrawnRows>({
+    rows: [],
     first: 0,
     behind: 0,
     base: 0,
@@ -85,7 +88,7 @@ export function useGalleryScroll(
       commit(() =>
         setDrawn((drawn) => {
           const direction = top === before ? drawn.direction : top > before ? 1 : -1
-          const next: DrawnRows = { first, behind, base, direction, isFlying }
+          const next: DrawnRows = { rows, first, behind, base, direction, isFlying }
           const isSame = (Object.keys(next) as (keyof DrawnRows)[]).every((key) => next[key] === drawn[key])
           return isSame ? drawn : next
         }),
