@@ -115,11 +115,7 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
   const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': `${offset}px` } as CSSProperties
   return (
     <div
-      className={joinClasses(
-        'file-manager',
-        isResizing && 'file-manager-resizing',
-        offset !== 0 && 'file-manager-sliding',
-      )}
+      className={joinClasses('file-manager', (isResizing || offset !== 0) && 'file-manager-still')}
       style={style}
     >
       {/* The page hears no press on it, and a press outside a menu has to close the menu. */}

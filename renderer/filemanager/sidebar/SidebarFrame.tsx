@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { Settings } from '../../shell/kit/icons'
-import { joinClasses } from '../../shell/kit/joinClasses'
 import { t } from '../../shell/language/t'
 import { openSettings } from '../../shell/settings/SettingsOpener'
 import { useStore } from '../../shell/store/createStore'
@@ -12,14 +11,8 @@ import { startSidebarResize } from './sidebarSize'
 export function SidebarFrame({ children }: { readonly children: ReactNode }) {
   const isOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
   const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
-  const isResizing = useStore(fileManagerStore, (state) => state.sidebarResizing)
   return (
-    <aside
-      className={joinClasses('sidebar', isResizing && 'sidebar-resizing')}
-      style={{ width, translate: isOpen ? undefined : '-100%' }}
-      aria-label={t('画布侧边栏')}
-      inert={!isOpen}
-    >
+    <aside className="sidebar" style={{ width }} aria-label={t('画布侧边栏')} inert={!isOpen}>
       {children}
       <button type="button" className="sidebar-settings" onClick={openSettings}>
         <Settings size={15} aria-hidden="true" />
