@@ -26,7 +26,7 @@ export function ProjectCard({ item, style }: ProjectCardProps) {
         onClick={onActivate}
       >
         <span className="project-card-art" aria-hidden="true">
-          {image && <img src={loadableAddress(image)} alt="" decoding="async" draggable={false} />}
+          {image && <img src={loadableAddress(image)} alt="" decoding="sync" draggable={false} />}
         </span>
         <span className="project-card-words">
           <b className="cut-text">{title}</b>
