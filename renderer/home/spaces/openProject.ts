@@ -12,6 +12,7 @@ import {
   type ProjectDataSnapshot,
   requestProjectInitialFiles,
 } from '../data/spaceSnapshots'
+import { readProjectPreviews } from '../homescreen/previewFiles'
 import { showError } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 
@@ -98,8 +99,14 @@ export function openProjectById(projectId: string): void {
 /** Back to the home screen. */
 export async function closeProject(): Promise<void> {
   const isLatest = beginOpening()
+  const { activeProject } = appStore.getState()
   appStore.setState({ openingProjectId: null })
-  if (!(await flushActiveCanvasSave())) showError('画布保存失败，最近的修改可能未保存')
+  const [isSaved] = await Promise.all([
+    flushActiveCanvasSave(),
+    // A new space's card takes the shape of its picture; home would be laid out twice.
+    activeProject && readProjectPreviews([activeProject.id]),
+  ])
+  if (!isSaved) showError('画布保存失败，最近的修改可能未保存')
   if (isLatest()) appStore.setState(NO_OPEN_SPACE)
 }
 
