@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { buildApplication } from './steps/buildApplication'
 import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
@@ -6,31 +7,47 @@ import { withVirtualDisplay } from './steps/virtualDisplay'
 const tsc = 'typescript/bin/tsc'
 const vitest = 'vitest/vitest.mjs'
 
+/** With names, only the tests in files of that name run, on a build of the present source. */
+const names = process.argv.slice(2)
+
+const build = async () => {
+  await buildApplication()
+  return 0
+}
+
 /** Every check, in order: the quick ones first. */
-const stages: Record<string, () => Promise<number>> = {
+const everything: Record<string, () => Promise<number>> = {
   types: async () => (await runPackage(tsc, ['-p', '.'])) || runPackage(tsc, ['-p', 'renderer']),
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
-  build: async () => {
-    await buildApplication()
-    return 0
-  },
+  build,
   unit: () => runPackage(vitest, ['run', '--project', 'unit']),
-  journeys: async () => {
-    const hasTools = ensureSystemTools(
-      'dialogs',
-      'display',
-      'windowManager',
-      'windowTool',
-      'keyboardTool',
-      'chineseFont',
-    )
-    return hasTools ? withVirtualDisplay(() => runPackage(vitest, ['run', '--project', 'journeys'])) : 1
-  },
+  journeys: () => runInWindows('--project', 'journeys'),
+}
+
+const isJourney = readdirSync('tests/journeys').some(
+  (file) => file.endsWith('.journey.ts') && names.some((name) => file.includes(name)),
+)
+const named = {
+  build,
+  [names.join(', ')]: () =>
+    isJourney ? runInWindows(...names) : runPackage(vitest, ['run', '--project', 'unit', ...names]),
+}
+
+async function runInWindows(...values: string[]): Promise<number> {
+  const hasTools = ensureSystemTools(
+    'dialogs',
+    'display',
+    'windowManager',
+    'windowTool',
+    'keyboardTool',
+    'chineseFont',
+  )
+  return hasTools ? withVirtualDisplay(() => runPackage(vitest, ['run', ...values])) : 1
 }
 
 const times: string[] = []
 let status = 0
-for (const [name, run] of Object.entries(stages)) {
+for (const [name, run] of Object.entries(names.length > 0 ? named : everything)) {
   console.log(`\n— ${name}`)
   const start = performance.now()
   const stageStatus = await run()

@@ -1,6 +1,7 @@
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import type { ElementActions } from '../canvascore/projection/elementActions'
 
 /** All that the view of an open space asks of its host. */
 export interface FileManagerViewProps {
@@ -34,6 +35,6 @@ export interface FileManagerViewProps {
   onRevealProjectDirectory(projectId: string): Promise<void>
   /** Shows a short message, already in the user's language. An error stays until it is closed. */
   onStatus(text: string, tone?: 'info' | 'error'): void
-  /** Opens a file in the system's application for it. */
-  onOpenSystemPreview?(element: CanvasImageElement): Promise<void>
+  /** What can be done with the space's files. */
+  readonly actions: ElementActions
 }

@@ -2,15 +2,16 @@ import { useEffect, useMemo } from 'react'
 import { createPortal } from 'react-dom'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
+import { createElementActions } from '../canvascore/projection/elementActions'
 import { FileManagerView } from '../filemanager/FileManagerView'
 import { desktopApi } from '../shell/desktopApi'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { SettingsOpener } from '../shell/settings/SettingsOpener'
 import { useStore } from '../shell/store/createStore'
 import { appStore, isOpenSpace } from './appStore'
+import { changeRecords } from './data/changeRecords'
 import { loadProjectData } from './data/loadProjectData'
 import { dropSnapshots } from './data/spaceSnapshots'
-import { openSystemPreview } from './files/assetActions'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { loadAtStart } from './loadAtStart'
 import { MessageToast } from './messages/MessageToast'
@@ -70,6 +71,7 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
     () => createDesktopFileElements(id, files, assets, { layout: false, includeUnpreviewed: true }),
     [id, files, assets],
   )
+  const actions = useMemo(() => createElementActions(id, { showMessage, changeRecords }), [id])
   return (
     <>
       <FileManagerView
@@ -91,7 +93,7 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
         onRemoveProject={requestRemoveProject}
         onRevealProjectDirectory={revealProjectDirectory}
         onStatus={showMessage}
-        onOpenSystemPreview={openSystemPreview}
+        actions={actions}
       />
       {isDirectoryMissing && <MissingFolderBanner projectId={id} />}
     </>

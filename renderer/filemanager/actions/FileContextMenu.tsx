@@ -40,14 +40,12 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
   const items: ContextMenuItem[] =
     !element || isBatch
       ? []
-      : fileActions
-          .filter((action) => action.find(host))
-          .map((action) => ({
-            id: action.id,
-            label: t(action.label),
-            icon: action.icon,
-            run: () => runFileAction(action, element, host),
-          }))
+      : fileActions.map((action) => ({
+          id: action.id,
+          label: t(action.label),
+          icon: action.icon,
+          run: () => runFileAction(action, element, host),
+        }))
 
   const hasItems = items.length > 0
   useEffect(() => {

@@ -1,5 +1,6 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { ElementActions } from '../../canvascore/projection/elementActions'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import { FolderOpen } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
@@ -10,8 +11,7 @@ export interface FileAction {
   readonly id: string
   readonly label: MessageKey
   readonly icon: IconComponent
-  /** The host's part in it. A host that has none does not offer the action. */
-  readonly find: (host: FileManagerViewProps) => ((element: CanvasImageElement) => Promise<void>) | undefined
+  readonly run: (actions: ElementActions, element: CanvasImageElement) => Promise<void>
   /** Shown when it fails. */
   readonly failure: MessageKey
 }
@@ -20,7 +20,7 @@ const openSystemPreview: FileAction = {
   id: 'open-system-preview',
   label: '系统预览',
   icon: FolderOpen,
-  find: (host) => host.onOpenSystemPreview,
+  run: (actions, element) => actions.openSystemPreview(element),
   failure: '系统预览打开失败',
 }
 
@@ -36,7 +36,7 @@ export async function runFileAction(
   host: FileManagerViewProps,
 ): Promise<void> {
   try {
-    await action.find(host)?.(element)
+    await action.run(host.actions, element)
   } catch {
     host.onStatus(t(action.failure), 'error')
   }

@@ -5,6 +5,11 @@ import {
   isDesktopFileProjectionPrepared,
   prepareDesktopFileElements,
 } from '../../canvascore/projection/prepareDesktopFileElements'
+import {
+  applyRecordChange,
+  type RecordChange,
+  type SpaceRecords,
+} from '../../canvascore/projection/recordChange'
 import { desktopApi } from '../../shell/desktopApi'
 
 interface Snapshot {
@@ -24,10 +29,15 @@ interface Read<Result> {
   readonly controller: AbortController
 }
 
+interface DataRead extends Read<ProjectDataSnapshot> {
+  /** What changed after the read had begun, and may be missing from it. */
+  readonly changes: RecordChange[]
+}
+
 interface SpaceRecord {
   data?: ProjectDataSnapshot
   initial?: Snapshot
-  dataRead?: Read<ProjectDataSnapshot>
+  dataRead?: DataRead
   initialRead?: Read<Snapshot>
 }
 
@@ -101,10 +111,15 @@ export function requestProjectDataSnapshot(projectId: string): Promise<ProjectDa
   if (cached && isDesktopFileProjectionPrepared(projectId, cached.files, cached.assets)) {
     return Promise.resolve(cached)
   }
-  space.dataRead ??= startRead(
+  if (space.dataRead) return space.dataRead.promise
+  const changes: RecordChange[] = []
+  const read = startRead(
     async (signal) => {
-      const snapshot = cached ?? (await readProjectData(projectId, signal))
-      await prepareDesktopFileElements(projectId, snapshot.files, snapshot.assets, signal)
+      let snapshot = cached ?? (await readProjectData(projectId, signal))
+      do {
+        for (const change of changes.splice(0)) snapshot = enterChange(snapshot, change)
+        await prepareDesktopFileElements(projectId, snapshot.files, snapshot.assets, signal)
+      } while (changes.length > 0)
       signal.throwIfAborted()
       space.data = snapshot
       forgetOldData()
@@ -114,7 +129,30 @@ export function requestProjectDataSnapshot(projectId: string): Promise<ProjectDa
       space.dataRead = undefined
     },
   )
-  return space.dataRead.promise
+  space.dataRead = { ...read, changes }
+  return read.promise
+}
+
+/** Enters a change into all that is known of a space, and into what is being read of it. */
+export function changeSnapshots(projectId: string, change: RecordChange): void {
+  const space = spaces.get(projectId)
+  if (!space) return
+  space.dataRead?.changes.push(change)
+  // The newest files are read again in a moment, and may be others now.
+  space.initial = undefined
+  if (space.data) space.data = enterChange(space.data, change)
+}
+
+/** Keeps the very lists that the view shows, so that the space opens with them again at once. */
+export function keepShownRecords(projectId: string, shown: SpaceRecords): void {
+  const space = spaces.get(projectId)
+  if (space?.data) space.data = { ...space.data, ...shown }
+}
+
+function enterChange(snapshot: ProjectDataSnapshot, change: RecordChange): ProjectDataSnapshot {
+  const { files, assets } = applyRecordChange(snapshot, change)
+  const fileCount = snapshot.fileCount + files.length - snapshot.files.length
+  return { ...snapshot, files, assets, fileCount }
 }
 
 /** The space that is being opened has the page to itself. */

@@ -1,0 +1,103 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import { desktopApi } from '../../shell/desktopApi'
+import { t } from '../../shell/language/t'
+import type { CanvasImageElement } from '../model/canvasElement'
+import type { RecordChange } from './recordChange'
+import { updateDesktopElementAsset } from './updateDesktopElementAsset'
+
+/** What the window does when a space's files have been acted on. */
+export interface ElementActionsHost {
+  /** Shows a short message, already in the user's language. */
+  showMessage(text: string): void
+  /** Brings what the window shows of the space up to date. */
+  changeRecords(projectId: string, change: RecordChange): Promise<void>
+}
+
+/**
+ * All that can be done with the files of one space, whichever is open by the time it is done. Every action fails with
+ * a text for the user.
+ */
+export type ElementActions = ReturnType<typeof createElementActions>
+
+export function createElementActions(projectId: string, host: ElementActionsHost) {
+  /** Tells every window of the space, this one included. */
+  const showVersions = async (element: CanvasImageElement, record: DesktopAsset) => {
+    await host.changeRecords(projectId, { assets: [record] })
+    await desktopApi.notifyPreviewAssetChanged(projectId)
+    return updateDesktopElementAsset(projectId, element, record)
+  }
+  return {
+    projectId,
+
+    /** Opens a file in the system's application for it, or in another one by its path or name. */
+    async openSystemPreview(element: CanvasImageElement, openWithApp?: string): Promise<void> {
+      await desktopApi.openSystemPreview({ projectId, sourceRelativePath: sourcePath(element), openWithApp })
+    },
+
+    async revealAssetInFolder(element: CanvasImageElement): Promise<void> {
+      await desktopApi.revealAssetInFolder({ projectId, sourceRelativePath: sourcePath(element) })
+    },
+
+    async saveAssetAs(element: CanvasImageElement): Promise<void> {
+      const request = { projectId, sourceRelativePath: sourcePath(element) }
+      const { saved, fileName } = await desktopApi.saveAssetAs(request)
+      if (saved) host.showMessage(t('已另存为 {0}', fileName ?? t('文件')))
+    },
+
+    /** Answers how many copies were saved: none when the user changes their mind. */
+    async saveAssetsAs(elements: readonly CanvasImageElement[]): Promise<number> {
+      const sourceRelativePaths = elements.flatMap(({ asset }) => asset.sourceRelativePath || [])
+      if (sourceRelativePaths.length === 0) throw new Error(PATH_MISSING)
+      const { canceled, saved, skipped } = await desktopApi.saveAssetsAs({ projectId, sourceRelativePaths })
+      if (canceled) return 0
+      if (skipped > 0) host.showMessage(t('已另存为 {0} 个文件，跳过 {1} 个', saved, skipped))
+      return saved
+    },
+
+    /** Writes a version into the file. Answers the element as it is then. */
+    async confirmAssetVersion(
+      element: CanvasImageElement,
+      versionId: string,
+      note?: string,
+    ): Promise<CanvasImageElement> {
+      return showVersions(element, await desktopApi.confirmAssetVersion(element.asset.id, versionId, note))
+    },
+
+    async rejectAssetVersion(element: CanvasImageElement, versionId: string): Promise<CanvasImageElement> {
+      return showVersions(element, await desktopApi.rejectAssetVersion(element.asset.id, versionId))
+    },
+
+    async updateAssetVersionNote(
+      element: CanvasImageElement,
+      versionId: string,
+      note: string,
+    ): Promise<CanvasImageElement> {
+      const request = { assetId: element.asset.id, versionId, note: note.trim() || null }
+      return showVersions(element, await desktopApi.updateAssetVersionNote(request))
+    },
+
+    /** Moves a file to the system's trash. */
+    async deleteSourceFile(element: CanvasImageElement): Promise<void> {
+      await desktopApi.deleteSourceFile({ projectId, sourceRelativePath: sourcePath(element) })
+      await host.changeRecords(projectId, { removedFileIds: [fileId(element)] })
+    },
+
+    async renameSourceFile(element: CanvasImageElement, newName: string): Promise<void> {
+      const request = { projectId, sourceRelativePath: sourcePath(element), newName }
+      const { sourceRelativePath: relativePath } = await desktopApi.renameSourceFile(request)
+      await host.changeRecords(projectId, { movedFiles: [{ fileId: fileId(element), relativePath }] })
+    },
+  }
+}
+
+const PATH_MISSING = '素材路径不存在，请先同步目录'
+
+function sourcePath({ asset }: CanvasImageElement): string {
+  if (!asset.sourceRelativePath) throw new Error(PATH_MISSING)
+  return asset.sourceRelativePath
+}
+
+/** The file's record in the index, from which the element was made. */
+function fileId({ id }: CanvasImageElement): string {
+  return id.slice('file_'.length)
+}

@@ -1,0 +1,65 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+
+/** The records that a view of a space is made from. */
+export interface SpaceRecords {
+  readonly files: readonly ProjectFile[]
+  readonly assets: readonly DesktopAsset[]
+}
+
+/** What has become of some of a space's files. Entering a change twice does no harm. */
+export interface RecordChange {
+  /** New or changed records. Each takes the place of the one with its `id`. */
+  readonly files?: readonly ProjectFile[]
+  readonly assets?: readonly DesktopAsset[]
+  /** Files that lie elsewhere now, by the `id` of their record. */
+  readonly movedFiles?: readonly { readonly fileId: string; readonly relativePath: string }[]
+  /** Files that the space has no more, by the `id` of their record. */
+  readonly removedFileIds?: readonly string[]
+}
+
+/** Enters a change into a space's records, in the order of the paths. What did not change stays the same record. */
+export function applyRecordChange(records: SpaceRecords, change: RecordChange): SpaceRecords {
+  const paths = new Map(change.movedFiles?.map(({ fileId, relativePath }) => [fileId, relativePath]))
+  const oldPaths = new Map<string, string>()
+  const removedIds = new Set(change.removedFileIds)
+  const moved = records.files.map((file) => {
+    const path = paths.get(file.id)
+    if (path === undefined || path === file.relativePath) return file
+    oldPaths.set(file.relativePath, path)
+    return { ...file, ...describePath(path) }
+  })
+  const files = replaceRecords(moved, change.files).filter(({ id }) => !removedIds.has(id))
+  const assets = records.assets.map((asset) => {
+    const path = oldPaths.get(asset.sourceRelativePath)
+    return path === undefined ? asset : { ...asset, sourceRelativePath: path, title: describePath(path).name }
+  })
+  return {
+    files: files.sort((one, other) => comparePaths(one.relativePath, other.relativePath)),
+    assets: replaceRecords(assets, change.assets),
+  }
+}
+
+function replaceRecords<Item extends { readonly id: string }>(
+  items: readonly Item[],
+  newItems: readonly Item[] = [],
+): Item[] {
+  const waiting = new Map(newItems.map((item) => [item.id, item]))
+  const replaced = items.map((item) => {
+    const newItem = waiting.get(item.id)
+    waiting.delete(item.id)
+    return newItem ?? item
+  })
+  return [...replaced, ...waiting.values()]
+}
+
+function describePath(relativePath: string): Pick<ProjectFile, 'relativePath' | 'name' | 'extension'> {
+  const name = relativePath.slice(relativePath.lastIndexOf('/') + 1)
+  const dot = name.lastIndexOf('.')
+  return { relativePath, name, extension: dot > 0 ? name.slice(dot + 1).toLowerCase() : '' }
+}
+
+function comparePaths(one: string, other: string): number {
+  if (one === other) return 0
+  return one < other ? -1 : 1
+}
