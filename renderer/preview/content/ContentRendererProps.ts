@@ -1,0 +1,23 @@
+import type { ComponentType } from 'react'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+
+/** What a renderer of one kind of file is given. It is mounted anew for other content, so it never has to start over. */
+export interface ContentRendererProps {
+  readonly element: CanvasImageElement
+  /** Name of the file, for assistive technology. */
+  readonly name: string
+  /** Address to load: hand it to `loadableAddress`. Empty when there is none. */
+  readonly src: string
+  /** Shown in place of `src` after `onUseFallback`; empty when there is no second try. */
+  readonly fallbackSrc: string
+  /** The content is ready and may be seen: until then it has to be transparent. */
+  readonly isShown: boolean
+  /** The content is there. May be called again. */
+  onReady(): void
+  /** The content can't be shown: the failure text of its kind takes its place. */
+  onError(): void
+  /** The source failed: `fallbackSrc` comes as `src`. */
+  onUseFallback(): void
+}
+
+export type ContentRenderer = ComponentType<ContentRendererProps>

@@ -1,0 +1,18 @@
+import type { CanvasAssetVersion } from '../../canvascore/model/canvasElement'
+
+/** What the list of a file's versions shows and asks for. */
+export interface VersionControls {
+  /** The version that is being written into the file. */
+  readonly confirmingVersionId: string | null
+  /** The pending version that is being ignored. */
+  readonly rejectingVersionId: string | null
+  /** Why the last of the two failed, for `localizeSystemText`. */
+  readonly error: string | null
+  /** Answers whether it worked, and never fails: the reason comes as `error`. */
+  onApplyVersion(versionId: string, note?: string): Promise<boolean>
+  onRejectVersion(versionId: string): void
+  /** Shows a version in place of the file's present content. Changes nothing that is stored. */
+  onPreviewVersion(version: CanvasAssetVersion): void
+  /** Fails when the note could not be stored. */
+  onUpdateVersionNote(versionId: string, note: string): Promise<void>
+}
