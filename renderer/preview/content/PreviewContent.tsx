@@ -24,6 +24,6 @@ export function PreviewContent({
 
 /** For kinds that have no renderer: their failure text shows. */
 function NoRenderer({ onError }: ContentRendererProps) {
-  useEffect(onError, [])
+  useEffect(onError, [onError])
   return null
 }
