@@ -1,0 +1,83 @@
+import { bendChannel, type ColorStep, getAdjustmentSteps, getColorLevels, getFilterSteps } from './colorSteps'
+import type {
+  ImageEditorAdjustments,
+  ImageEditorFilter,
+  ImageEditorFilterPalette,
+} from './imageEditorRecords'
+import { getSharpening } from './pictureEffects'
+
+/** The SVG filter that the page draws beside the stage for what no filter function of CSS can do. */
+export const EDIT_FILTER_ID = 'image-edit-filter'
+
+/** Its parts, one after the other; `color-interpolation-filters` has to be "sRGB". */
+export interface EditFilter {
+  /** `tableValues` of an `feComponentTransfer` with functions of the type "table". */
+  readonly tables: { readonly red: string; readonly green: string; readonly blue: string } | null
+  /**
+   * An `feGaussianBlur` of this deviation in pixels of the picture, then an `feComposite` "arithmetic" of the unblurred
+   * (`k2`) with the blurred (`k3`).
+   */
+  readonly sharpening: { readonly sigma: number; readonly k2: number; readonly k3: number } | null
+}
+
+/** A preset as a CSS filter. */
+export function getFilterCss(
+  preset: ImageEditorFilter['preset'],
+  intensity = 100,
+  palette?: ImageEditorFilterPalette,
+): string {
+  return toCss(getFilterSteps({ preset, intensity, palette }))
+}
+
+/** Adjustments as a CSS filter; what they need of SVG comes last. */
+export function getAdjustmentsCss(adjustments?: ImageEditorAdjustments | null): string {
+  const css = toCss(getAdjustmentSteps(adjustments))
+  return adjustments && getEditFilter(adjustments) ? joinCss(css, `url(#${EDIT_FILTER_ID})`) : css
+}
+
+/** The whole edit of the stage's picture as a CSS filter. */
+export function getCombinedVisualFilter(
+  filter?: ImageEditorFilter | null,
+  adjustments?: ImageEditorAdjustments | null,
+): string {
+  const filterCss = filter ? getFilterCss(filter.preset, filter.intensity, filter.palette) : 'none'
+  return joinCss(filterCss, getAdjustmentsCss(adjustments))
+}
+
+/** Null when filter functions do everything. */
+export function getEditFilter(adjustments: ImageEditorAdjustments): EditFilter | null {
+  const levels = getColorLevels(adjustments)
+  const sharpening = getSharpening(adjustments)
+  if (!levels && !sharpening) return null
+  const toTable = (gain: number) =>
+    Array.from({ length: 256 }, (_, level) =>
+      levels ? Number(bendChannel(levels, gain, level / 255).toFixed(4)) : level / 255,
+    ).join(' ')
+  return {
+    tables: levels && {
+      red: toTable(levels.gains[0]),
+      green: toTable(levels.gains[1]),
+      blue: toTable(levels.gains[2]),
+    },
+    sharpening: sharpening && { sigma: sharpening.sigma, k2: 2.5, k3: -1.5 },
+  }
+}
+
+function toCss(steps: readonly ColorStep[]): string {
+  return steps.flatMap(toFunction).join(' ') || 'none'
+}
+
+function toFunction(step: ColorStep): string[] {
+  switch (step.kind) {
+    case 'levels':
+      return []
+    case 'hue-rotate':
+      return [`hue-rotate(${step.degrees}deg)`]
+    default:
+      return [`${step.kind}(${step.percent}%)`]
+  }
+}
+
+function joinCss(first: string, second: string): string {
+  return [first, second].filter((css) => css !== 'none').join(' ') || 'none'
+}
