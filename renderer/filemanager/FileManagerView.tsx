@@ -1,19 +1,19 @@
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import { previewStore } from '../preview/previewStore'
 import { joinClasses } from '../shell/kit/joinClasses'
-import { useLatest } from '../shell/kit/useLatest'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
-import { openingAction, runFileAction } from './actions/fileActions'
 import { FileCollection } from './collections/FileCollection'
 import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
 import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
 import { fileManagerStore } from './fileManagerStore'
 import { followWindowState } from './fileManagerWindow'
+import { EmbeddedPreview, openPreview } from './preview/EmbeddedPreview'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
 import { Scrollbar } from './scrolling/Scrollbar'
@@ -43,11 +43,7 @@ function OpenSpace(host: FileManagerViewProps) {
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
   const { currentEntries, searchedEntries, question } = useCurrentEntries(sortedFiles)
-  const latestHost = useLatest(host)
-  const openFile = useCallback(
-    (element: CanvasImageElement) => runFileAction(openingAction, element, latestHost.current),
-    [latestHost],
-  )
+  const openFile = useCallback(({ id }: CanvasImageElement) => openPreview(id, viewport.current), [])
 
   useEffect(followWindowState, [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
@@ -57,48 +53,51 @@ function OpenSpace(host: FileManagerViewProps) {
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
   const progress = readScanProgress(host)
   return (
-    <SpaceFrame>
-      {host.error && (
-        <p className="file-manager-error" role="alert">
-          {localizeSystemText(host.error)}
-        </p>
-      )}
-      {/* In the order of the Tab key: the long tree of the sidebar comes last. */}
-      <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
-      <FileManagerToolbar
-        currentEntries={currentEntries}
-        searchedEntries={searchedEntries}
-        isBusy={host.loading || host.scanning}
-      />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
-      <div
-        ref={viewport}
-        id="file-manager-viewport"
-        className="file-manager-viewport"
-        aria-busy={host.loading || host.scanning}
-        tabIndex={currentEntries.length > 0 && !hasFocusedFile ? 0 : undefined}
-        onFocus={enterFiles}
-        onPointerDownCapture={startMarquee}
-        onPointerMove={({ nativeEvent }) => rememberPointer(nativeEvent)}
-        onPointerLeave={forgetPointer}
-        onDragStart={(event) => event.preventDefault()}
-      >
-        <FileCollection
-          entries={currentEntries}
-          question={question}
-          isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
-          progressLabel={progress?.label}
-          onOpen={openFile}
+    <>
+      <SpaceFrame>
+        {host.error && (
+          <p className="file-manager-error" role="alert">
+            {localizeSystemText(host.error)}
+          </p>
+        )}
+        {/* In the order of the Tab key: the long tree of the sidebar comes last. */}
+        <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
+        <FileManagerToolbar
+          currentEntries={currentEntries}
+          searchedEntries={searchedEntries}
+          isBusy={host.loading || host.scanning}
         />
-      </div>
-      <div className="file-manager-header-fade" />
-      <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
-      {progress && <ProgressStrip progress={progress} />}
-      <BackToTop />
-      <Scrollbar />
-      <Marquee />
-      <FileContextMenu host={host} currentEntries={currentEntries} />
-    </SpaceFrame>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
+        <div
+          ref={viewport}
+          id="file-manager-viewport"
+          className="file-manager-viewport"
+          aria-busy={host.loading || host.scanning}
+          tabIndex={currentEntries.length > 0 && !hasFocusedFile ? 0 : undefined}
+          onFocus={enterFiles}
+          onPointerDownCapture={startMarquee}
+          onPointerMove={({ nativeEvent }) => rememberPointer(nativeEvent)}
+          onPointerLeave={forgetPointer}
+          onDragStart={(event) => event.preventDefault()}
+        >
+          <FileCollection
+            entries={currentEntries}
+            question={question}
+            isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
+            progressLabel={progress?.label}
+            onOpen={openFile}
+          />
+        </div>
+        <div className="file-manager-header-fade" />
+        <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
+        {progress && <ProgressStrip progress={progress} />}
+        <BackToTop />
+        <Scrollbar />
+        <Marquee />
+        <FileContextMenu host={host} currentEntries={currentEntries} />
+      </SpaceFrame>
+      <EmbeddedPreview host={host} currentEntries={currentEntries} viewport={viewport} />
+    </>
   )
 }
 
@@ -111,11 +110,18 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
   const isMenuOpen = useStore(fileManagerStore, ({ openMenu, contextMenu }) =>
     Boolean(openMenu || contextMenu),
   )
+  const hoverRests = useStore(fileManagerStore, (state) => state.hoverRests)
+  const isCovered = useStore(previewStore, (state) => state.coversWindow)
   const [{ canvasBackground }] = useUserPreferences()
   const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': `${offset}px` } as CSSProperties
   return (
     <div
-      className={joinClasses('file-manager', (isResizing || offset !== 0) && 'file-manager-still')}
+      className={joinClasses(
+        'file-manager',
+        (isResizing || offset !== 0) && 'file-manager-still',
+        hoverRests && 'file-manager-hover-rests',
+        isCovered && 'file-manager-covered',
+      )}
       style={style}
     >
       {/* The page hears no press on it, and a press outside a menu has to close the menu. */}

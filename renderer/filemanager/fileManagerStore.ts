@@ -1,4 +1,5 @@
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
+import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 import type { FileManagerPreference } from './viewOptions'
 
@@ -47,6 +48,13 @@ export interface FileManagerState {
   readonly openMenu: ToolbarMenuName | null
   readonly contextMenu: (Point & { readonly elementId: string }) | null
 
+  /** The file in the preview. */
+  readonly previewElementId: string | null
+  /** Where that file's picture is, when the preview opens or closes. */
+  readonly previewOrigin: PreviewOpenOrigin | null
+  /** After a preview, no item answers the pointer until that really moves. */
+  readonly hoverRests: boolean
+
   readonly sidebarOpen: boolean
   readonly sidebarWidth: number
   readonly sidebarResizing: boolean
@@ -78,6 +86,9 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   hoveredElementIds: nothing,
   openMenu: null,
   contextMenu: null,
+  previewElementId: null,
+  previewOrigin: null,
+  hoverRests: false,
   sidebarOpen: true,
   sidebarWidth: 240,
   sidebarResizing: false,

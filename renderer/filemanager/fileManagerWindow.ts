@@ -1,4 +1,5 @@
 import type { WindowState } from '../../contracts/application/windowRecords'
+import type { ImageAppInfo } from '../../contracts/assets/fileActionRecords'
 import { desktopApi } from '../shell/desktopApi'
 
 /**
@@ -14,4 +15,35 @@ export function followWindowState(): () => void {
   // Without an answer the marks stay as they are until the window changes.
   desktopApi.getWindowState().then(mark, () => {})
   return desktopApi.onWindowStateChange(mark)
+}
+
+/** Full screen belongs to the window, which any part of the system may change. */
+export function followFullScreen(tell: (isFullScreen: boolean) => void): () => void {
+  desktopApi.getWindowState().then(
+    ({ fullScreen }) => tell(fullScreen),
+    () => {},
+  )
+  return desktopApi.onWindowStateChange(({ fullScreen }) => tell(fullScreen))
+}
+
+export async function setFullScreen(isFullScreen: boolean): Promise<void> {
+  await desktopApi.setFullScreen(isFullScreen)
+}
+
+/** Installed applications for pictures; none when they can't be found. */
+export function listImageApps(): Promise<readonly ImageAppInfo[]> {
+  return desktopApi.listImageApps().catch(() => [])
+}
+
+/** While a preview is open, closing the window closes the preview, and its buttons make room on macOS. */
+export function tellPreviewOpen(isOpen: boolean): void {
+  desktopApi.setPreviewOpen(isOpen).catch(() => {})
+}
+
+export function showWindowButtons(): void {
+  desktopApi.setPreviewTrafficLightVisible(true).catch(() => {})
+}
+
+export function followPreviewCloseRequests(close: () => void): () => void {
+  return desktopApi.onPreviewCloseRequest(close)
 }

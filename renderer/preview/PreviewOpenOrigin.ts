@@ -1,4 +1,4 @@
-/** Every item of a file carries it on its one button, with the element's identifier: by it the focus returns. */
+/** Every item of a file carries it on its one button, with the element's identifier: by it the focus returns from a preview. */
 export const FILE_ITEM_ATTRIBUTE = 'data-file-manager-item-id'
 
 /** The thumbnail that a preview opens from and closes back to, in pixels of the window. */
@@ -10,12 +10,8 @@ export interface PreviewOpenOrigin {
   readonly width: number
   readonly height: number
   readonly borderRadius: number
-  /** Shows the keyboard's focus ring when the focus returns to the thumbnail. */
-  readonly restoreFocusVisible?: boolean
   /** Address of the thumbnail's picture, once that has loaded. */
   readonly src?: string
-  /** The painted thumbnail, whose pixels may be copied. */
-  readonly surface?: HTMLImageElement | HTMLCanvasElement
   readonly objectFit?: 'contain' | 'cover'
   /** Width by height of the thumbnail's picture. */
   readonly aspectRatio?: number

@@ -34,6 +34,11 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       await desktopApi.openSystemPreview({ projectId, sourceRelativePath: sourcePath(element), openWithApp })
     },
 
+    /** Opens a file in a preview window of its own. */
+    async openPreviewWindow({ id }: CanvasImageElement): Promise<void> {
+      await desktopApi.openPreviewWindow({ projectId, elementId: id })
+    },
+
     async revealAssetInFolder(element: CanvasImageElement): Promise<void> {
       await desktopApi.revealAssetInFolder({ projectId, sourceRelativePath: sourcePath(element) })
     },

@@ -2,7 +2,7 @@ import type { MessageKey } from '../../../contracts/language/english'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { ElementActions } from '../../canvascore/projection/elementActions'
 import type { IconComponent } from '../../shell/kit/createIcon'
-import { FolderOpen } from '../../shell/kit/icons'
+import { FolderOpen, MaximizeScreen } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 
@@ -16,19 +16,23 @@ export interface FileAction {
   readonly failure: MessageKey
 }
 
-const openSystemPreview: FileAction = {
-  id: 'open-system-preview',
-  label: '系统预览',
-  icon: FolderOpen,
-  run: (actions, element) => actions.openSystemPreview(element),
-  failure: '系统预览打开失败',
-}
-
 /** In the order of the context menu. */
-export const fileActions: readonly FileAction[] = [openSystemPreview]
-
-/** What a click on a file does. */
-export const openingAction = openSystemPreview
+export const fileActions: readonly FileAction[] = [
+  {
+    id: 'open-preview-window',
+    label: '窗口打开',
+    icon: MaximizeScreen,
+    run: (actions, element) => actions.openPreviewWindow(element),
+    failure: '窗口打开失败',
+  },
+  {
+    id: 'open-system-preview',
+    label: '系统预览',
+    icon: FolderOpen,
+    run: (actions, element) => actions.openSystemPreview(element),
+    failure: '系统预览打开失败',
+  },
+]
 
 export async function runFileAction(
   action: FileAction,

@@ -20,6 +20,7 @@ export function useFileItem(element: CanvasImageElement, onOpen: (element: Canva
   const isSelected = useStore(fileManagerStore, (state) => state.selectedElementIds.has(id))
   const isPointedAt = useStore(fileManagerStore, (state) => state.hoveredElementIds.has(id))
   const isFocused = useStore(fileManagerStore, (state) => state.focusedElementId === id)
+  const hoverRests = useStore(fileManagerStore, (state) => state.hoverRests)
   const [isHovered, setHovered] = useState(false)
   const [hasFocus, setFocus] = useState(false)
   const name = getCanvasAssetName(element)
@@ -59,7 +60,7 @@ export function useFileItem(element: CanvasImageElement, onOpen: (element: Canva
     /** The arrow keys have led here. */
     isFocused,
     /** The pointer or the focus is on the item: what can move, moves. */
-    isActive: isHovered || hasFocus,
+    isActive: (isHovered && !hoverRests) || hasFocus,
     buttonProps,
   }
 }

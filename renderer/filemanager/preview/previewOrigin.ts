@@ -11,11 +11,7 @@ interface Rectangle extends Size {
 }
 
 /** Where an item's picture lies on screen and what it shows, so that a preview can grow out of it. */
-export function getFileManagerPreviewOrigin(
-  button: HTMLElement,
-  assetId: string,
-  restoreFocusVisible: boolean,
-): PreviewOpenOrigin {
+export function getFileManagerPreviewOrigin(button: HTMLElement, assetId: string): PreviewOpenOrigin {
   const frame = button.querySelector<HTMLElement>('.file-manager-thumbnail')
   const image = button.querySelector<HTMLImageElement>('img.file-manager-thumbnail-image')
   const canvas = button.querySelector<HTMLCanvasElement>('.file-manager-thumbnail-preview-canvas')
@@ -37,9 +33,7 @@ export function getFileManagerPreviewOrigin(
     width: Math.max(1, width),
     height: Math.max(1, height),
     borderRadius: frame ? readShownRadius(frame, box) : 0,
-    restoreFocusVisible,
     src: isLoaded ? image.currentSrc || image.src : undefined,
-    surface: isLoaded ? image : drawn,
     objectFit,
     aspectRatio: picture && picture.width / picture.height,
   }

@@ -47,8 +47,9 @@ export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElemen
  * change the arrangement.
  */
 export function useFileKeys(surface: FileSurface): void {
+  const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
   useEffect(watchFocus, [])
-  useKeyLayer(true, {
+  useKeyLayer(!isPreviewOpen, {
     first(event) {
       const { selectionMode } = fileManagerStore.getState()
       if (event.key === 'Escape' && selectionMode) {
@@ -77,7 +78,10 @@ export function useFileKeys(surface: FileSurface): void {
 
 /** Focuses the file that waits for it as soon as it is drawn. */
 export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 'onOpen'>): void {
-  const pendingFocusId = useStore(fileManagerStore, (state) => state.pendingFocusId)
+  // Under a preview, a file would take the keyboard out of it.
+  const pendingFocusId = useStore(fileManagerStore, (state) =>
+    state.previewElementId === null ? state.pendingFocusId : null,
+  )
 
   useEffect(() => {
     const { focusedElementId, pendingFocusId } = fileManagerStore.getState()

@@ -39,7 +39,8 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
   const isEmpty = elements.length === 0
   const isPending = host.directoryPending ?? false
   const searchField = useRef<HTMLInputElement>(null)
-  useKeyLayer(true, {
+  const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
+  useKeyLayer(!isPreviewOpen, {
     last(event) {
       if (!isCommandKey(event, 'f')) return
       event.preventDefault()

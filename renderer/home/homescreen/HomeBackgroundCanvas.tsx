@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { hasGraphicsCard } from '../../shell/kit/hasGraphicsCard'
 import './HomeBackgroundCanvas.css'
 
 const BEAMS = [1, 2, 3, 4, 5]
@@ -84,10 +85,4 @@ function followPointer(style: CSSStyleDeclaration): () => void {
     listening.abort()
     cancelAnimationFrame(frame)
   }
-}
-
-function hasGraphicsCard(): boolean {
-  const context = document.createElement('canvas').getContext('webgl', { failIfMajorPerformanceCaveat: true })
-  context?.getExtension('WEBGL_lose_context')?.loseContext()
-  return context !== null
 }

@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { Flight } from '../opening/flight'
 
 /** What a renderer of one kind of file is given. It is mounted anew for other content, so it never has to start over. */
 export interface ContentRendererProps {
@@ -12,12 +14,16 @@ export interface ContentRendererProps {
   readonly fallbackSrc: string
   /** The content is ready and may be seen: until then it has to be transparent. */
   readonly isShown: boolean
+  /** A picture comes from its thumbnail when the preview opens, and goes back when it closes. */
+  readonly flight: Flight | undefined
   /** The content is there. May be called again. */
   onReady(): void
   /** The content can't be shown: the failure text of its kind takes its place. */
   onError(): void
   /** The source failed: `fallbackSrc` comes as `src`. */
   onUseFallback(): void
+  /** Tells the pixels of what was loaded from `src`. */
+  onSize(size: ImageSize): void
 }
 
 export type ContentRenderer = ComponentType<ContentRendererProps>

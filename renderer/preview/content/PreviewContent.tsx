@@ -1,12 +1,24 @@
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { ImageOff } from '../../shell/kit/icons'
+import { useLatest } from '../../shell/kit/useLatest'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import type { Flight } from '../opening/flight'
+import { FIRST_CONTENT_STATE, previewStore } from '../previewStore'
+import { AudioRenderer } from './AudioRenderer'
 import type { ContentRenderer, ContentRendererProps } from './ContentRendererProps'
+import { ImageRenderer } from './ImageRenderer'
+import { isFullSize, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
+import { VideoRenderer } from './VideoRenderer'
 
 /** Who draws which kind of file. */
 const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> = {
-  image: NoRenderer,
-  video: NoRenderer,
-  audio: NoRenderer,
+  image: ImageRenderer,
+  video: VideoRenderer,
+  audio: AudioRenderer,
   pdf: NoRenderer,
   text: NoRenderer,
   model: NoRenderer,
@@ -14,16 +26,81 @@ const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> =
   dragonbones: NoRenderer,
 }
 
-export function PreviewContent({
-  kind,
-  ...props
-}: ContentRendererProps & { readonly kind: PreviewContentKind }) {
-  const Renderer = CONTENT_RENDERERS[kind]
-  return <Renderer {...props} />
+/** A faster answer needs no sign that something is at work. */
+const SPINNER_DELAY = 280
+
+export interface PreviewContentProps {
+  readonly element: CanvasImageElement
+  readonly name: string
+  readonly sources: PreviewSources
+  /** The file's own size as the space knows it. */
+  readonly recordedSize: ImageSize | undefined
+  readonly flight: Flight | undefined
+}
+
+/** The content of a file, or the reason why there is none. Mounted anew for other content. */
+export function PreviewContent({ element, name, sources, recordedSize, flight }: PreviewContentProps) {
+  const { content, defaultZoom, failureMessage } = sources.strategy
+  const status = useStore(previewStore, (state) => state.status)
+  const [shown, setShown] = useState({ sources, attempt: 0 })
+  const latestSources = useLatest(sources)
+  const src = shown.sources.addresses[shown.attempt] ?? ''
+  const Renderer = CONTENT_RENDERERS[content]
+
+  const fail = () => {
+    const latest = latestSources.current
+    // The file was moved while it was shown.
+    if (latest.addresses[0] !== shown.sources.addresses[0]) setShown({ sources: latest, attempt: 0 })
+    else previewStore.setState({ status: 'failed' })
+  }
+  return (
+    <>
+      <ContentStart contentSize={recordedSize} zoom={defaultZoom} />
+      {status === 'failed' ? (
+        <p className="preview-failure" role="status">
+          <ImageOff size={22} aria-hidden="true" />
+          {t(failureMessage)}
+        </p>
+      ) : (
+        <Renderer
+          element={element}
+          name={name}
+          src={src}
+          fallbackSrc={shown.sources.addresses[shown.attempt + 1] ?? ''}
+          isShown={status === 'ready'}
+          flight={flight}
+          onReady={() => previewStore.setState({ status: 'ready' })}
+          onError={fail}
+          onUseFallback={() => setShown(({ sources, attempt }) => ({ sources, attempt: attempt + 1 }))}
+          onSize={(size) => {
+            if (content === 'video' || isFullSize(src)) previewStore.setState({ contentSize: size })
+          }}
+        />
+      )}
+      {status === 'loading' && <Spinner />}
+    </>
+  )
+}
+
+/** Forgets what was told of other content. Stands before the renderer, since that may be ready at once. */
+function ContentStart({ contentSize, zoom }: { contentSize: ImageSize | undefined; zoom: number }) {
+  const first = useRef({ ...FIRST_CONTENT_STATE, contentSize, zoom })
+  useLayoutEffect(() => previewStore.setState(first.current), [])
+  return null
+}
+
+function Spinner() {
+  const [isVisible, setVisible] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setVisible, SPINNER_DELAY, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return isVisible && <div className="preview-spinner" role="status" aria-label={t('预览加载中')} />
 }
 
 /** For kinds that have no renderer: their failure text shows. */
 function NoRenderer({ onError }: ContentRendererProps) {
-  useEffect(onError, [onError])
+  const latestOnError = useLatest(onError)
+  useEffect(() => latestOnError.current(), [latestOnError])
   return null
 }

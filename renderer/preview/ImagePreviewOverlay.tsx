@@ -1,0 +1,40 @@
+import { useCallback, useLayoutEffect, useState } from 'react'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import { useAppLanguage } from '../shell/language/appLanguage'
+import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
+import { PreviewPanel } from './PreviewPanel'
+import { FIRST_PREVIEW_STATE, previewStore } from './previewStore'
+
+interface Opening {
+  /** Each opening begins anew, also one that comes while the last is still fading out. */
+  readonly number: number
+  readonly element: CanvasImageElement | null
+  readonly isOpen: boolean
+}
+
+/** Shows one file as large as the window, with its neighbours one step away. */
+export function ImagePreviewOverlay(host: ImagePreviewOverlayProps) {
+  useAppLanguage()
+  const { element } = host
+  const [opening, setOpening] = useState<Opening>({ number: 0, element: null, isOpen: false })
+  if (element ? element !== opening.element || !opening.isOpen : opening.isOpen) {
+    setOpening({
+      number: opening.number + (element && !opening.isOpen ? 1 : 0),
+      element: element ?? opening.element,
+      isOpen: element !== null,
+    })
+  }
+  const forget = useCallback(() => setOpening((last) => ({ ...last, element: null })), [])
+  useLayoutEffect(() => () => previewStore.setState(FIRST_PREVIEW_STATE), [])
+  return (
+    opening.element && (
+      <PreviewPanel
+        key={opening.number}
+        host={host}
+        element={opening.element}
+        isOpen={opening.isOpen}
+        onGone={forget}
+      />
+    )
+  )
+}

@@ -1,0 +1,145 @@
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
+import { GlassButton } from '../shell/kit/GlassButton'
+import { ChevronLeft, ChevronRight } from '../shell/kit/icons'
+import { useLatest } from '../shell/kit/useLatest'
+import { t } from '../shell/language/t'
+import { PreviewContent } from './content/PreviewContent'
+import type { PreviewSources } from './content/previewSources'
+import { type Flight, prefersStillness } from './opening/flight'
+import { previewStore } from './previewStore'
+import type { Entrance } from './view/useSteps'
+import { setStage, zoomByWheel } from './view/zoomAndPan'
+
+/** A shorter way with the pointer down moves nothing. */
+const DRAG_DISTANCE = 3
+const ENTRANCE_DURATION = 220
+const ENTRANCE_WAY = 16
+
+export interface PreviewAreaProps {
+  readonly element: CanvasImageElement
+  readonly name: string
+  readonly sources: PreviewSources
+  /** The file itself is shown, not one of its versions. */
+  readonly isCurrentContent: boolean
+  readonly flight: Flight | undefined
+  readonly entrance: RefObject<Entrance | undefined>
+  /** Absent when there is nowhere to go. */
+  onStep: ((offset: 1 | -1) => void) | undefined
+  onContextMenu(place: ContextMenuPlace): void
+}
+
+/** The content, and what the pointer does with it. */
+export function PreviewArea(props: PreviewAreaProps) {
+  const { element, sources, onStep } = props
+  const { immersive } = sources.strategy
+  const { sourceWidth, sourceHeight } = element.asset
+  const area = useRef<HTMLDivElement>(null)
+  const stage = useRef<HTMLDivElement>(null)
+  const isImmersive = useLatest(immersive)
+
+  useEffect(() => {
+    const surface = area.current
+    // Only a listener that isn't passive can keep the page from zooming itself.
+    const turn = (event: WheelEvent) => {
+      if (isImmersive.current) return
+      event.preventDefault()
+      zoomByWheel(event)
+    }
+    surface?.addEventListener('wheel', turn, { passive: false })
+    return () => surface?.removeEventListener('wheel', turn)
+  }, [isImmersive])
+  useLayoutEffect(() => {
+    setStage(stage.current)
+    return () => setStage(null)
+  }, [])
+  useEntrance(stage, sources.contentKey, props.entrance)
+
+  return (
+    <section
+      ref={area}
+      className="preview-area"
+      aria-label={t('预览内容')}
+      onPointerDown={immersive ? undefined : startDrag}
+      onContextMenu={(event) => {
+        if (immersive) return
+        event.preventDefault()
+        props.onContextMenu({ x: event.clientX, y: event.clientY })
+      }}
+    >
+      <div ref={stage} className="preview-stage">
+        <PreviewContent
+          key={sources.contentKey}
+          element={element}
+          name={props.name}
+          sources={sources}
+          recordedSize={
+            props.isCurrentContent && sourceWidth && sourceHeight
+              ? { width: sourceWidth, height: sourceHeight }
+              : undefined
+          }
+          flight={props.flight}
+        />
+      </div>
+      {onStep && (
+        // biome-ignore lint/a11y/useSemanticElements: no fields are gathered here.
+        <div className="preview-turns" role="group" aria-label={t('切换预览')}>
+          {([-1, 1] as const).map((offset) => (
+            <GlassButton
+              key={offset}
+              shape="circle"
+              aria-label={t(offset < 0 ? '上一张' : '下一张')}
+              onPointerDown={(event) => event.stopPropagation()}
+              onClick={() => onStep(offset)}
+            >
+              {offset < 0 ? <ChevronLeft size={18} /> : <ChevronRight size={18} />}
+            </GlassButton>
+          ))}
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** Moves the content with the pointer. */
+function startDrag(press: PointerEvent<HTMLElement>): void {
+  if (press.button !== 0) return
+  press.preventDefault()
+  const surface = press.currentTarget
+  surface.setPointerCapture(press.pointerId)
+  const { pan } = previewStore.getState()
+  const dragging = new AbortController()
+  const { signal } = dragging
+  let isMoved = false
+  const move = (event: globalThis.PointerEvent) => {
+    const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY]
+    isMoved ||= Math.max(Math.abs(x), Math.abs(y)) > DRAG_DISTANCE
+    if (isMoved) previewStore.setState({ pan: { x: pan.x + x, y: pan.y + y } })
+  }
+  surface.addEventListener('pointermove', move, { signal })
+  surface.addEventListener('lostpointercapture', () => dragging.abort(), { signal })
+}
+
+/** Content reached by a step slides in from its side. While a key is held, the pictures follow each other plainly. */
+function useEntrance(
+  stage: RefObject<HTMLElement | null>,
+  contentKey: string,
+  entrance: RefObject<Entrance | undefined>,
+): void {
+  const last = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each content comes in once.
+  useLayoutEffect(() => {
+    const side = entrance.current
+    entrance.current = undefined
+    const now = performance.now()
+    const isHurried = now - last.current < ENTRANCE_DURATION
+    last.current = now
+    if (!side || isHurried || prefersStillness()) return
+    const x = side === 'right' ? ENTRANCE_WAY : -ENTRANCE_WAY
+    stage.current?.animate([{ opacity: 0.35, transform: `translateX(${x}px)` }, {}], {
+      duration: ENTRANCE_DURATION,
+      easing: 'cubic-bezier(0.16, 1, 0.3, 1)',
+    })
+  }, [contentKey])
+}

@@ -1,0 +1,110 @@
+import { Fragment, type ReactNode, useState } from 'react'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import { getCanvasAssetExtension } from '../canvascore/organize/organizeEntry'
+import { GlassSurface } from '../shell/kit/GlassSurface'
+import { Crop, GalleryThumbnails, HardDrive, Maximize2, Minimize2, Ruler } from '../shell/kit/icons'
+import { formatPreviewFileSize } from '../shell/language/fileSizeText'
+import { t } from '../shell/language/t'
+import { useStore } from '../shell/store/createStore'
+import type { PreviewStrategy } from './content/previewStrategy'
+import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
+import './PreviewFooter.css'
+import { previewStore } from './previewStore'
+import { readErrorText } from './readErrorText'
+import { listToolGroups, Tool } from './toolbar/PreviewToolbar'
+
+const EDITABLE_EXTENSIONS = new Set(['jpg', 'jpeg', 'png', 'webp', 'tif', 'tiff'])
+
+export interface PreviewFooterProps {
+  readonly host: ImagePreviewOverlayProps
+  readonly element: CanvasImageElement
+  readonly strategy: PreviewStrategy
+  /** Place among the siblings, from 0; −1 when the file is none of them. */
+  readonly index: number
+}
+
+/** Where the file stands among its neighbours, how large it is, and the tools for its kind. */
+export function PreviewFooter({ host, element, strategy, index }: PreviewFooterProps) {
+  const count = host.siblings.length
+  const isStripOpen = useStore(previewStore, (state) => state.isStripOpen)
+  const size = useStore(previewStore, (state) => state.contentSize)
+  const hasPixels = strategy.content === 'image' || strategy.content === 'video'
+  const { size: bytes } = element.asset
+  const groups: ReactNode[] = [
+    host.onOpenImageEditor && EDITABLE_EXTENSIONS.has(getCanvasAssetExtension(element)) && (
+      <EditTool key="edit" host={host} element={element} />
+    ),
+    ...listToolGroups(strategy),
+    <FullScreenTool key="full-screen" host={host} />,
+  ].filter(Boolean)
+  return (
+    <footer className="preview-footer">
+      <div className="preview-facts even-figures">
+        {count > 1 && (
+          <>
+            <Tool
+              icon={GalleryThumbnails}
+              label={t(isStripOpen ? '隐藏缩略图' : '显示缩略图')}
+              pressed={isStripOpen}
+              onClick={() => previewStore.setState({ isStripOpen: !isStripOpen })}
+            />
+            <b>
+              {index + 1} / {count}
+            </b>
+            {(hasPixels || bytes !== undefined) && <i className="preview-rule" />}
+          </>
+        )}
+        {hasPixels && (
+          <span>
+            <Ruler size={13} aria-hidden="true" />
+            {size ? `${size.width} × ${size.height}` : '—'}
+          </span>
+        )}
+        {bytes !== undefined && (
+          <span className="preview-weight">
+            <HardDrive size={13} aria-hidden="true" />
+            {formatPreviewFileSize(bytes)}
+          </span>
+        )}
+      </div>
+      <GlassSurface shape="capsule" className="preview-tools">
+        {groups.map((group, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the groups of one kind of file never change.
+          <Fragment key={place}>
+            {place > 0 && <i className="preview-rule" />}
+            {group}
+          </Fragment>
+        ))}
+      </GlassSurface>
+      <div />
+    </footer>
+  )
+}
+
+function EditTool({ host, element }: Pick<PreviewFooterProps, 'host' | 'element'>) {
+  const open = async () => {
+    try {
+      await host.onOpenImageEditor?.(element)
+    } catch (error) {
+      host.onStatus(readErrorText(error, t('编辑窗口打开失败')), 'error')
+    }
+  }
+  return <Tool icon={Crop} label={t('编辑图片')} onClick={open} />
+}
+
+function FullScreenTool({ host }: Pick<PreviewFooterProps, 'host'>) {
+  const [isChanging, setChanging] = useState(false)
+  const toggle = async () => {
+    setChanging(true)
+    await host.onToggleFullScreen().catch(() => {})
+    setChanging(false)
+  }
+  return (
+    <Tool
+      icon={host.fullScreen ? Minimize2 : Maximize2}
+      label={t(host.fullScreen ? '恢复默认窗口' : '全屏显示')}
+      disabled={isChanging}
+      onClick={toggle}
+    />
+  )
+}

@@ -1,0 +1,160 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { CanvasAssetVersion, CanvasImageElement } from '../canvascore/model/canvasElement'
+import { getCanvasAssetName } from '../canvascore/organize/organizeEntry'
+import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
+import { hasGraphicsCard } from '../shell/kit/hasGraphicsCard'
+import { joinClasses } from '../shell/kit/joinClasses'
+import { usePresence } from '../shell/kit/usePresence'
+import { t } from '../shell/language/t'
+import { useStore } from '../shell/store/createStore'
+import { getPreviewSources } from './content/previewSources'
+import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
+import { PreviewSidebar } from './inspector/PreviewSidebar'
+import { FADE_DURATION, type Flight, MOVE_DURATION, prefersStillness } from './opening/flight'
+import { useChromeHidden, useCoveredWindow, useFocus } from './opening/panelPresence'
+import { PreviewArea } from './PreviewArea'
+import { PreviewFooter } from './PreviewFooter'
+import { PreviewHeader } from './PreviewHeader'
+import { PreviewMenu } from './PreviewMenu'
+import './PreviewPanel.css'
+import { usePicturesAhead } from './pictures/usePicturesAhead'
+import { previewStore } from './previewStore'
+import { ThumbStrip } from './strip/ThumbStrip'
+import { useVersionControls } from './versions/useVersionControls'
+import { usePreviewKeys } from './view/previewKeys'
+import { useSteps } from './view/useSteps'
+
+const PLAIN_EXIT_DURATION = 300
+
+export interface PreviewPanelProps {
+  readonly host: ImagePreviewOverlayProps
+  readonly element: CanvasImageElement
+  readonly isOpen: boolean
+  /** The preview has faded out. */
+  onGone(): void
+}
+
+/** The preview from one opening until it has faded out. */
+export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProps) {
+  const { siblings, openOrigin, actions } = host
+  const panel = useRef<HTMLDivElement>(null)
+  const isInfoOpen = useStore(previewStore, (state) => state.isInfoOpen)
+  const inspectorTab = useStore(previewStore, (state) => state.inspectorTab)
+  const contentSize = useStore(previewStore, (state) => state.contentSize)
+  const hasStrip = useStore(previewStore, (state) => state.isStripOpen) && siblings.length > 1
+  const [menuPlace, setMenuPlace] = useState<ContextMenuPlace | null>(null)
+
+  // A version is shown until the file itself gets other content.
+  const own = useMemo(() => getPreviewSources(element), [element])
+  const [previewed, setPreviewed] = useState<{ over: string; version: CanvasAssetVersion } | null>(null)
+  const version = previewed?.over === own.contentKey ? previewed.version : undefined
+  const sources = useMemo(
+    () => (version ? getPreviewSources(element, version) : own),
+    [element, own, version],
+  )
+  const { strategy } = sources
+
+  const flies = openOrigin?.assetId === element.id && strategy.content === 'image' && !prefersStillness()
+  const hideChrome = useChromeHidden(isOpen, host.onChromeHidden)
+  const exit = flies ? MOVE_DURATION + FADE_DURATION : PLAIN_EXIT_DURATION
+  const { mounted, visible } = usePresence(isOpen, prefersStillness() ? 0 : exit, () => {
+    hideChrome()
+    onGone()
+  })
+  // Only the first content comes from a thumbnail, and it has set out by the time the rest appears.
+  const flight: Flight | undefined =
+    flies && !visible ? { direction: isOpen ? 'in' : 'out', origin: openOrigin } : undefined
+  useFocus(panel, element.id, isOpen, mounted)
+  useCoveredWindow(visible)
+
+  const { index, goTo, step, entrance } = useSteps(host, element)
+  usePicturesAhead(sources, siblings, index)
+  usePreviewKeys(isOpen && !host.keyboardDisabled, {
+    close: host.onClose,
+    deleteFile: host.onDelete && (() => host.onDelete?.(element)),
+    step,
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another file begins with its details.
+  useLayoutEffect(() => {
+    previewStore.setState({ inspectorTab: 'info' })
+    setMenuPlace(null)
+  }, [element.id])
+  const versionControls = useVersionControls(element, host, (version) =>
+    setPreviewed(version && { over: own.contentKey, version }),
+  )
+
+  if (!mounted) return null
+  const name = getCanvasAssetName(element)
+  return (
+    <div
+      className={joinClasses(
+        'preview',
+        visible && 'preview-visible',
+        isInfoOpen && 'preview-with-info',
+        hasStrip && 'preview-with-strip',
+        hasGraphicsCard() ? 'preview-frosted' : 'preview-plain',
+      )}
+      inert={!isOpen}
+    >
+      <div className="preview-ground" />
+      <div ref={panel} role="dialog" aria-modal="true" aria-label={t('预览 {0}', name)} tabIndex={-1}>
+        <PreviewArea
+          element={element}
+          name={name}
+          sources={sources}
+          isCurrentContent={!version}
+          flight={flight}
+          entrance={entrance}
+          onStep={siblings.length > 1 ? step : undefined}
+          onContextMenu={(place) => setMenuPlace(place)}
+        />
+        <div className="preview-chrome">
+          <div className="preview-column">
+            {!strategy.immersive && (
+              <>
+                <i className="preview-shade preview-shade-top" />
+                <i className="preview-shade" />
+              </>
+            )}
+            {siblings.length > 1 && (
+              <ThumbStrip siblings={siblings} activeIndex={index} open={hasStrip} onNavigate={goTo} />
+            )}
+            <PreviewHeader
+              host={host}
+              element={element}
+              name={name}
+              isMenuOpen={menuPlace !== null}
+              onToggleMenu={(place) => setMenuPlace((open) => (open ? null : place))}
+            />
+            <PreviewFooter host={host} element={element} strategy={strategy} index={index} />
+          </div>
+          <PreviewSidebar
+            kind={strategy.content}
+            open={isInfoOpen}
+            projectId={actions.projectId}
+            element={element}
+            pictureSrc={element.previewSrc ?? element.src}
+            sourceDirectory={host.sourceDirectory}
+            imageSize={contentSize}
+            activeTab={inspectorTab}
+            versionControls={versionControls}
+            relations={host.relations ?? []}
+            relationElements={host.relationElements ?? []}
+            onTabChange={(tab) => previewStore.setState({ inspectorTab: tab })}
+            onClose={() => previewStore.setState({ isInfoOpen: false })}
+            onRevealInFolder={() => actions.revealAssetInFolder(element)}
+            onSelectRelated={host.onSelectRelated}
+            onStatus={host.onStatus}
+          />
+        </div>
+      </div>
+      <PreviewMenu
+        host={host}
+        element={element}
+        sources={sources}
+        place={isOpen ? menuPlace : null}
+        onClose={() => setMenuPlace(null)}
+      />
+    </div>
+  )
+}

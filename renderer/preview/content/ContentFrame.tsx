@@ -1,0 +1,33 @@
+import type { CSSProperties, ReactNode, RefObject } from 'react'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { useStore } from '../../shell/store/createStore'
+import { previewStore } from '../previewStore'
+import { useViewTransform } from '../view/zoomAndPan'
+
+export interface ContentFrameProps {
+  readonly frame: RefObject<HTMLDivElement | null>
+  /** Width by height of the content; while it is unknown, the frame takes the whole stage. */
+  readonly ratio: number | undefined
+  readonly className?: string
+  readonly children: ReactNode
+}
+
+/** Exactly as large as its content when that is fitted into the stage; moved, enlarged and turned with it. */
+export function ContentFrame({ frame, ratio, className, children }: ContentFrameProps) {
+  const isSideways = useStore(previewStore, ({ rotation }) => rotation % 180 !== 0)
+  useViewTransform(frame)
+  return (
+    <div
+      ref={frame}
+      className={joinClasses(
+        'preview-frame',
+        ratio !== undefined && 'preview-frame-fitted',
+        isSideways && 'preview-frame-sideways',
+        className,
+      )}
+      style={{ '--ratio': ratio } as CSSProperties}
+    >
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,66 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { useLatest } from '../../shell/kit/useLatest'
+import { useFlight } from '../opening/flight'
+import { getCachedPreviewImage, loadPreviewImage } from '../pictures/previewImageCache'
+import { ContentFrame } from './ContentFrame'
+import type { ContentRendererProps } from './ContentRendererProps'
+import { getStandIn } from './previewSources'
+
+/** Enlarged this many times, a smoothed icon is a blur, and its pixels are clear. */
+const PIXEL_SCALE = 4
+
+/** A picture. Until it is decoded, its thumbnail stands in its place. */
+export function ImageRenderer(props: ContentRendererProps) {
+  const { element, src, fallbackSrc, name, flight } = props
+  const { sourceWidth, sourceHeight } = element.asset
+  const frame = useRef<HTMLDivElement>(null)
+  const place = useRef<HTMLSpanElement>(null)
+  const [ratio, setRatio] = useState(
+    sourceWidth && sourceHeight ? sourceWidth / sourceHeight : flight?.origin.aspectRatio,
+  )
+  const [standIn, setStandIn] = useState(() => flight?.origin.src ?? loadableAddress(getStandIn(src) ?? ''))
+  const latest = useLatest(props)
+  const landing = useFlight(frame, flight)
+
+  useLayoutEffect(() => {
+    let isWanted = true
+    const show = (image: HTMLImageElement) => {
+      const { naturalWidth: width, naturalHeight: height } = image
+      image.alt = latest.current.name
+      image.classList.toggle('is-pixelated', (frame.current?.clientWidth ?? 0) >= PIXEL_SCALE * width)
+      place.current?.replaceChildren(image)
+      setStandIn('')
+      if (width && height) {
+        setRatio(width / height)
+        latest.current.onSize({ width, height })
+      }
+      latest.current.onReady()
+    }
+    const load = async () => {
+      try {
+        const image = await loadPreviewImage(src)
+        // A large picture would hold up the flight.
+        await landing.current
+        if (isWanted) show(image)
+      } catch {
+        if (!isWanted) return
+        if (fallbackSrc) latest.current.onUseFallback()
+        else latest.current.onError()
+      }
+    }
+    const cached = landing.current ? undefined : getCachedPreviewImage(src)
+    if (cached) show(cached)
+    else void load()
+    return () => {
+      isWanted = false
+    }
+  }, [src, fallbackSrc, latest, landing])
+
+  return (
+    <ContentFrame frame={frame} ratio={ratio}>
+      {standIn && <img className="preview-picture" src={standIn} alt={name} draggable={false} />}
+      <span ref={place} className="preview-picture-place" />
+    </ContentFrame>
+  )
+}

@@ -1,0 +1,71 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { PreviewOpenOrigin } from '../PreviewOpenOrigin'
+import { getHandoffGeometry } from './handoffGeometry'
+
+export const MOVE_DURATION = 340
+export const FADE_DURATION = 180
+const EASING = 'cubic-bezier(0.16, 1, 0.3, 1)'
+const WHOLE = 'inset(0px 0px round 0px)'
+
+/** The way of a picture between its thumbnail and its place in the preview. */
+export interface Flight {
+  readonly direction: 'in' | 'out'
+  readonly origin: PreviewOpenOrigin
+}
+
+export function prefersStillness(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}
+
+/**
+ * Lets the frame of a picture fly. Only transform and clip change, so nothing is laid out on the way. Answers the
+ * landing, which is over at once when nothing flies in.
+ */
+export function useFlight(
+  frame: RefObject<HTMLElement | null>,
+  flight: Flight | undefined,
+): RefObject<Promise<unknown> | undefined> {
+  const landing = useRef<Promise<unknown>>(undefined)
+  const direction = flight?.direction
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a flight that has begun keeps its way.
+  useLayoutEffect(() => {
+    const picture = frame.current
+    if (!picture || !flight) return
+    const full = readFittedPlace(picture)
+    if (full.width === 0 || full.height === 0) return
+    const thumbnail: Keyframe = { ...getHandoffGeometry(full, flight.origin) }
+    const timing = { duration: MOVE_DURATION, easing: EASING, fill: 'both' } as const
+    if (flight.direction === 'in') {
+      const flying = picture.animate([thumbnail, { transform: 'none', clipPath: WHOLE }], {
+        ...timing,
+        fill: 'backwards',
+      })
+      landing.current = flying.finished
+        .catch(() => {})
+        .then(() => {
+          landing.current = undefined
+        })
+      return
+    }
+    // From wherever the picture was moved and enlarged to.
+    const { transform } = getComputedStyle(picture)
+    picture.animate([{ transform, clipPath: WHOLE }, thumbnail], timing)
+    picture.animate([{ opacity: 1 }, { opacity: 0 }], {
+      delay: MOVE_DURATION,
+      duration: FADE_DURATION,
+      fill: 'forwards',
+    })
+  }, [direction])
+  return landing
+}
+
+/** Where the picture lies when nothing moves or enlarges it: in the middle of its stage. */
+function readFittedPlace({ offsetParent, offsetWidth: width, offsetHeight: height }: HTMLElement) {
+  const stage = offsetParent?.getBoundingClientRect() ?? new DOMRect()
+  return {
+    left: stage.left + (stage.width - width) / 2,
+    top: stage.top + (stage.height - height) / 2,
+    width,
+    height,
+  }
+}

@@ -1,0 +1,33 @@
+import type { PreviewOpenOrigin } from '../PreviewOpenOrigin'
+
+interface Rectangle {
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+}
+
+export interface HandoffGeometry {
+  readonly transform: string
+  readonly clipPath: string
+}
+
+/**
+ * How a picture that is laid out at its full place has to be drawn to lie exactly over its thumbnail: shrunk about
+ * its centre, and without what the thumbnail's frame cuts off.
+ */
+export function getHandoffGeometry(
+  picture: Rectangle,
+  thumbnail: Pick<PreviewOpenOrigin, 'left' | 'top' | 'width' | 'height' | 'objectFit' | 'borderRadius'>,
+): HandoffGeometry {
+  const scales = [thumbnail.width / picture.width, thumbnail.height / picture.height]
+  const scale = thumbnail.objectFit === 'cover' ? Math.max(...scales) : Math.min(...scales)
+  const x = thumbnail.left + thumbnail.width / 2 - picture.left - picture.width / 2
+  const y = thumbnail.top + thumbnail.height / 2 - picture.top - picture.height / 2
+  const insetX = Math.max(0, (picture.width - thumbnail.width / scale) / 2)
+  const insetY = Math.max(0, (picture.height - thumbnail.height / scale) / 2)
+  return {
+    transform: `translate(${x}px, ${y}px) scale(${scale})`,
+    clipPath: `inset(${insetY}px ${insetX}px round ${thumbnail.borderRadius / scale}px)`,
+  }
+}

@@ -1,0 +1,56 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { giveFocusBack } from '../../shell/kit/useDialogFocus'
+import { FILE_ITEM_ATTRIBUTE } from '../PreviewOpenOrigin'
+import { previewStore } from '../previewStore'
+import { MOVE_DURATION } from './flight'
+
+/** In which all but a flying picture fades. */
+const CHROME_DURATION = 220
+
+/** Tells the host once for each close that all but a flying picture has gone. */
+export function useChromeHidden(isOpen: boolean, onChromeHidden: (() => void) | undefined): () => void {
+  const isTold = useRef(false)
+  const tell = () => {
+    if (isTold.current) return
+    isTold.current = true
+    onChromeHidden?.()
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time begins with the close.
+  useEffect(() => {
+    if (isOpen) return
+    const timer = setTimeout(tell, CHROME_DURATION)
+    return () => clearTimeout(timer)
+  }, [isOpen])
+  return tell
+}
+
+/** Takes the focus, and gives it to the item of the file that was shown last. */
+export function useFocus(
+  panel: RefObject<HTMLElement | null>,
+  elementId: string,
+  isOpen: boolean,
+  mounted: boolean,
+): void {
+  useLayoutEffect(() => {
+    if (isOpen && mounted) panel.current?.focus({ preventScroll: true })
+  }, [isOpen, mounted, panel])
+  useEffect(() => {
+    if (isOpen || !mounted) return
+    const item = document.querySelector(`[${FILE_ITEM_ATTRIBUTE}="${CSS.escape(elementId)}"]`)
+    // The items can take it once they are drawn again.
+    const frame = requestAnimationFrame(() => giveFocusBack(panel.current, item))
+    return () => cancelAnimationFrame(frame)
+  }, [isOpen, mounted, elementId, panel])
+}
+
+/** Says when nothing beneath the preview can be seen any more. */
+export function useCoveredWindow(visible: boolean): void {
+  useLayoutEffect(() => {
+    if (!visible) return
+    const timer = setTimeout(() => previewStore.setState({ coversWindow: true }), MOVE_DURATION)
+    return () => {
+      clearTimeout(timer)
+      previewStore.setState({ coversWindow: false })
+    }
+  }, [visible])
+}

@@ -1,0 +1,75 @@
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { t } from '../../shell/language/t'
+
+/** Puts a picture on the clipboard, from the first of the addresses that can be read. */
+export async function copyImageToClipboard(addresses: readonly string[]): Promise<void> {
+  await copyPng(fetchFirst(addresses, t('图片读取失败')).then(toPng))
+}
+
+/** Puts the frame that a film shows on the clipboard, in the film's own size. */
+export async function copyVideoFrameToClipboard(video: HTMLVideoElement): Promise<void> {
+  if (!video.videoWidth || !video.videoHeight) throw new Error(t('视频画面尚未加载'))
+  await copyPng(drawPng(video, video.videoWidth, video.videoHeight))
+}
+
+/** Puts the whole text of a file on the clipboard. */
+export async function copyTextFileToClipboard(address: string): Promise<void> {
+  const file = await fetchFirst([address], t('文本读取失败'))
+  await copyTextToClipboard(await file.text())
+}
+
+export async function copyTextToClipboard(text: string): Promise<void> {
+  if (!text) throw new Error(t('没有可复制的内容'))
+  await navigator.clipboard.writeText(text)
+}
+
+/** The clipboard takes the picture when it is ready, and only from a write that began with the user's press. */
+async function copyPng(png: Promise<Blob>): Promise<void> {
+  await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
+}
+
+async function fetchFirst(addresses: readonly string[], failure: string): Promise<Blob> {
+  for (const address of addresses) {
+    const answer = await fetch(loadableAddress(address)).catch(() => null)
+    if (answer?.ok) return answer.blob()
+  }
+  throw new Error(failure)
+}
+
+async function toPng(data: Blob): Promise<Blob> {
+  if (data.type === 'image/png') return data
+  const worker = new Worker(new URL('./encodePictureWorker.ts', import.meta.url), { type: 'module' })
+  try {
+    const png = await new Promise<Blob | null>((resolve) => {
+      worker.onmessage = ({ data }) => resolve(data)
+      worker.onerror = () => resolve(null)
+      worker.postMessage(data)
+    })
+    return png ?? (await drawOnPage(data))
+  } finally {
+    worker.terminate()
+  }
+}
+
+/** Vector drawings can be decoded only here. */
+async function drawOnPage(data: Blob): Promise<Blob> {
+  const address = URL.createObjectURL(data)
+  try {
+    const image = new Image()
+    image.src = address
+    await image.decode()
+    return await drawPng(image, image.naturalWidth || image.width, image.naturalHeight || image.height)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+function drawPng(source: CanvasImageSource, width: number, height: number): Promise<Blob> {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, width)
+  canvas.height = Math.max(1, height)
+  canvas.getContext('2d')?.drawImage(source, 0, 0, canvas.width, canvas.height)
+  return new Promise((resolve, reject) =>
+    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error(t('无法生成剪贴板图片')))), 'image/png'),
+  )
+}

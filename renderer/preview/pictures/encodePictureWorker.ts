@@ -1,0 +1,11 @@
+/** Turns a picture into a PNG where it holds nobody up. Answers null for one that can't be decoded here. */
+self.onmessage = async ({ data }: MessageEvent<Blob>) => {
+  self.postMessage(await encode(data).catch(() => null))
+}
+
+async function encode(data: Blob): Promise<Blob> {
+  const bitmap = await createImageBitmap(data)
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  canvas.getContext('2d')?.drawImage(bitmap, 0, 0)
+  return canvas.convertToBlob({ type: 'image/png' })
+}

@@ -1,0 +1,61 @@
+import type { ImageSize } from '../canvascore/media/pictureCaches'
+import { createStore } from '../shell/store/createStore'
+import type { InspectorTab } from './inspector/PreviewSidebarProps'
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** How the content is looked at, and what its renderer has told about it. Other content begins anew. */
+export interface ContentState {
+  readonly status: 'loading' | 'ready' | 'failed'
+  /** Pixels of the file itself, as far as the content tells them. */
+  readonly contentSize: ImageSize | undefined
+  /** 1 shows the whole content. */
+  readonly zoom: number
+  /** Pixels of the window, from the content's fitted place. */
+  readonly pan: Point
+  /** Degrees, clockwise. */
+  readonly rotation: number
+  readonly isMirrored: boolean
+  readonly isPlaying: boolean
+  readonly isMuted: boolean
+  /** Seconds. */
+  readonly currentTime: number
+  /** Seconds; 0 while it is unknown. */
+  readonly duration: number
+}
+
+/** A page has one preview. */
+export interface PreviewState extends ContentState {
+  /** These three stay as they were left for the next file, and the next opening. */
+  readonly isInfoOpen: boolean
+  readonly isStripOpen: boolean
+  readonly inspectorTab: InspectorTab
+  /** Nothing beneath the preview can be seen, so it needs no drawing. */
+  readonly coversWindow: boolean
+}
+
+export const FIRST_CONTENT_STATE: ContentState = {
+  status: 'loading',
+  contentSize: undefined,
+  zoom: 1,
+  pan: { x: 0, y: 0 },
+  rotation: 0,
+  isMirrored: false,
+  isPlaying: false,
+  isMuted: false,
+  currentTime: 0,
+  duration: 0,
+}
+
+export const FIRST_PREVIEW_STATE: PreviewState = {
+  ...FIRST_CONTENT_STATE,
+  isInfoOpen: false,
+  isStripOpen: true,
+  inspectorTab: 'info',
+  coversWindow: false,
+}
+
+export const previewStore = createStore(FIRST_PREVIEW_STATE)

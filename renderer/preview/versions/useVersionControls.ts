@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { t } from '../../shell/language/t'
+import type { ImagePreviewOverlayProps } from '../ImagePreviewOverlayProps'
+import { readErrorText } from '../readErrorText'
+import type { VersionControls } from './VersionControls'
+
+interface VersionAction {
+  readonly elementId: string
+  readonly versionId: string
+  readonly kind: 'apply' | 'reject'
+  /** Set when it has failed. */
+  readonly error?: string
+}
+
+/** Applies and ignores versions. What comes of it belongs to its file: another one shows nothing of it. */
+export function useVersionControls(
+  element: CanvasImageElement,
+  { actions, onStatus }: Pick<ImagePreviewOverlayProps, 'actions' | 'onStatus'>,
+  previewVersion: (version: CanvasAssetVersion | null) => void,
+): VersionControls {
+  const [last, setLast] = useState<VersionAction | null>(null)
+  const action = last?.elementId === element.id ? last : null
+  const isRunning = (kind: VersionAction['kind']) => action?.kind === kind && action.error === undefined
+
+  const run = async (
+    begun: VersionAction,
+    work: () => Promise<unknown>,
+    success: string,
+    failure: string,
+  ): Promise<boolean> => {
+    setLast(begun)
+    try {
+      await work()
+      // The file's content is that of its working version now.
+      previewVersion(null)
+      setLast((now) => (now === begun ? null : now))
+      onStatus(success)
+      return true
+    } catch (error) {
+      const text = readErrorText(error, failure)
+      setLast((now) => (now === begun ? { ...begun, error: text } : now))
+      return false
+    }
+  }
+
+  return {
+    confirmingVersionId: isRunning('apply') ? (action?.versionId ?? null) : null,
+    rejectingVersionId: isRunning('reject') ? (action?.versionId ?? null) : null,
+    error: action?.error ?? null,
+    onApplyVersion: (versionId, note) =>
+      run(
+        { elementId: element.id, versionId, kind: 'apply' },
+        () => actions.confirmAssetVersion(element, versionId, note),
+        t('已采用此版本'),
+        t('版本使用失败，请重试'),
+      ),
+    onRejectVersion: (versionId) =>
+      void run(
+        { elementId: element.id, versionId, kind: 'reject' },
+        () => actions.rejectAssetVersion(element, versionId),
+        t('已忽略此更新'),
+        t('忽略版本失败，请重试'),
+      ),
+    onPreviewVersion(version) {
+      setLast((now) => (now?.error === undefined ? now : null))
+      previewVersion(version)
+    },
+    async onUpdateVersionNote(versionId, note) {
+      await actions.updateAssetVersionNote(element, versionId, note)
+    },
+  }
+}

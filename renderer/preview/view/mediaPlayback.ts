@@ -1,0 +1,58 @@
+import { type RefObject, useLayoutEffect } from 'react'
+import { previewStore } from '../previewStore'
+
+/** The film or sound that is shown, if one is. */
+let media: HTMLMediaElement | null = null
+
+export function getMedia(): HTMLMediaElement | null {
+  return media
+}
+
+/** Lets the toolbars and keys reach a film or sound, and tells them of its state. */
+export function useMediaElement(element: RefObject<HTMLMediaElement | null>): void {
+  useLayoutEffect(() => {
+    const shown = element.current
+    if (!shown) return
+    media = shown
+    const readDuration = () => (Number.isFinite(shown.duration) ? shown.duration : 0)
+    const tell = () =>
+      previewStore.setState({
+        isPlaying: !shown.paused && !shown.ended,
+        isMuted: shown.muted,
+        currentTime: shown.ended ? readDuration() : shown.currentTime,
+        duration: readDuration(),
+      })
+    const events = 'loadedmetadata durationchange timeupdate seeking play pause ended volumechange'.split(' ')
+    for (const event of events) shown.addEventListener(event, tell)
+    return () => {
+      for (const event of events) shown.removeEventListener(event, tell)
+      if (media === shown) media = null
+      // Lets go of the file at once instead of when the element is collected.
+      shown.pause()
+      shown.removeAttribute('src')
+      shown.load()
+    }
+  }, [element])
+}
+
+export function togglePlayback(): void {
+  if (!media || previewStore.getState().status === 'failed') return
+  if (media.paused || media.ended) media.play().catch(() => previewStore.setState({ isPlaying: false }))
+  else media.pause()
+}
+
+export function toggleMuted(): void {
+  if (media) media.muted = !media.muted
+}
+
+export function seekToTime(seconds: number): void {
+  const { duration } = previewStore.getState()
+  if (!media || duration <= 0 || !Number.isFinite(seconds)) return
+  media.currentTime = Math.min(duration, Math.max(0, seconds))
+}
+
+/** For a press on the track: the place within it is the share of the whole. */
+export function seekToPoint(x: number, track: Element): void {
+  const { left, width } = track.getBoundingClientRect()
+  if (width > 0) seekToTime((previewStore.getState().duration * (x - left)) / width)
+}

@@ -1,0 +1,97 @@
+import { type RefObject, useLayoutEffect } from 'react'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
+import { type ContentState, type Point, previewStore } from '../previewStore'
+
+const MIN_ZOOM = 0.2
+const MAX_ZOOM = 6
+/** By which one step of the wheel enlarges. */
+const WHEEL_FACTOR = 1.15
+
+export type View = Pick<ContentState, 'zoom' | 'pan'>
+
+export interface ZoomLimits {
+  readonly min: number
+  readonly max: number
+}
+
+/** The box into which content is fitted, between header and footer. */
+let stage: HTMLElement | null = null
+
+export function setStage(element: HTMLElement | null): void {
+  stage = element
+}
+
+/** Enlarges a view about a point, which is measured from the centre of the fitted content and stays in its place. */
+export function zoomView({ zoom, pan }: View, point: Point, factor: number, limits: ZoomLimits): View {
+  const newZoom = Math.min(limits.max, Math.max(limits.min, zoom * factor))
+  const ratio = newZoom / zoom
+  if (ratio === 1) return { zoom, pan }
+  return {
+    zoom: newZoom,
+    pan: { x: point.x - (point.x - pan.x) * ratio, y: point.y - (point.y - pan.y) * ratio },
+  }
+}
+
+/** The zoom at which one pixel of a picture takes one pixel of the page. */
+export function getActualZoom(box: ImageSize, { width, height }: ImageSize, rotation: number): number {
+  const isSideways = rotation % 180 !== 0
+  return Math.max((isSideways ? height : width) / box.width, (isSideways ? width : height) / box.height)
+}
+
+function readActualZoom(): number {
+  const { contentSize, rotation } = previewStore.getState()
+  if (!stage || !contentSize) return 1
+  const { clientWidth, clientHeight } = stage
+  const box = { width: Math.max(1, clientWidth), height: Math.max(1, clientHeight) }
+  return getActualZoom(box, contentSize, rotation)
+}
+
+/** Its own size is in reach for every picture, however small or large. */
+export function readZoomLimits(): ZoomLimits {
+  const actual = readActualZoom()
+  return { min: Math.min(MIN_ZOOM, actual), max: Math.max(MAX_ZOOM, actual) }
+}
+
+/** About a point of the window; without one, the content's centre stays in its place. */
+export function zoomBy(factor: number, point?: Point): void {
+  const state = previewStore.getState()
+  const box = point && stage?.getBoundingClientRect()
+  const fixed = box
+    ? { x: point.x - box.left - box.width / 2, y: point.y - box.top - box.height / 2 }
+    : state.pan
+  previewStore.setState(zoomView(state, fixed, factor, readZoomLimits()))
+}
+
+export function zoomByWheel(event: WheelEvent): void {
+  zoomBy(event.deltaY < 0 ? WHEEL_FACTOR : 1 / WHEEL_FACTOR, { x: event.clientX, y: event.clientY })
+}
+
+export function resetView(zoom: number): void {
+  previewStore.setState({ zoom, pan: { x: 0, y: 0 } })
+}
+
+export function zoomToActualSize(): void {
+  resetView(readActualZoom())
+}
+
+export function mirror(): void {
+  previewStore.setState(({ isMirrored }) => ({ isMirrored: !isMirrored }))
+}
+
+export function rotate(): void {
+  previewStore.setState(({ rotation }) => ({ rotation: (rotation + 90) % 360 }))
+}
+
+/** Draws an element as the view says, without a render for each step of the wheel. */
+export function useViewTransform(element: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const draw = ({ pan, zoom, rotation, isMirrored }: ContentState) => {
+      if (!element.current) return
+      const turn = rotation === 0 ? '' : ` rotate(${rotation}deg)`
+      const flip = isMirrored ? ' scaleX(-1)' : ''
+      element.current.style.transform = `translate(${pan.x}px, ${pan.y}px) scale(${zoom})${turn}${flip}`
+    }
+    draw(previewStore.getState())
+    return previewStore.subscribe(draw)
+  }, [element])
+}
