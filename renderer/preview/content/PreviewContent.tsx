@@ -10,6 +10,7 @@ import { FIRST_CONTENT_STATE, previewStore } from '../previewStore'
 import { AudioRenderer } from './AudioRenderer'
 import type { ContentRenderer, ContentRendererProps } from './ContentRendererProps'
 import { ImageRenderer } from './ImageRenderer'
+import { PdfRenderer } from './PdfRenderer'
 import { isFullSize, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
 import { VideoRenderer } from './VideoRenderer'
@@ -19,7 +20,7 @@ const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> =
   image: ImageRenderer,
   video: VideoRenderer,
   audio: AudioRenderer,
-  pdf: NoRenderer,
+  pdf: PdfRenderer,
   text: NoRenderer,
   model: NoRenderer,
   spine: NoRenderer,

@@ -2,8 +2,10 @@ import alertCircle from '@hugeicons/core-free-icons/AlertCircleIcon'
 import aperture from '@hugeicons/core-free-icons/ApertureIcon'
 import appWindow from '@hugeicons/core-free-icons/AppWindowIcon'
 import arrowDown01 from '@hugeicons/core-free-icons/ArrowDown01Icon'
+import arrowExpand01 from '@hugeicons/core-free-icons/ArrowExpand01Icon'
 import arrowLeft01 from '@hugeicons/core-free-icons/ArrowLeft01Icon'
 import arrowRight01 from '@hugeicons/core-free-icons/ArrowRight01Icon'
+import arrowShrink02 from '@hugeicons/core-free-icons/ArrowShrink02Icon'
 import arrowUp01 from '@hugeicons/core-free-icons/ArrowUp01Icon'
 import arrowUpDown from '@hugeicons/core-free-icons/ArrowUpDownIcon'
 import bookOpen01 from '@hugeicons/core-free-icons/BookOpen01Icon'
@@ -58,10 +60,8 @@ import lightbulb from '@hugeicons/core-free-icons/LightbulbIcon'
 import link02 from '@hugeicons/core-free-icons/Link02Icon'
 import listFilter from '@hugeicons/core-free-icons/ListFilterIcon'
 import map from '@hugeicons/core-free-icons/MapIcon'
-import maximize02 from '@hugeicons/core-free-icons/Maximize02Icon'
 import maximizeScreen from '@hugeicons/core-free-icons/MaximizeScreenIcon'
 import messageCircle from '@hugeicons/core-free-icons/MessageCircleIcon'
-import minimize02 from '@hugeicons/core-free-icons/Minimize02Icon'
 import moon02 from '@hugeicons/core-free-icons/Moon02Icon'
 import moreHorizontal from '@hugeicons/core-free-icons/MoreHorizontalIcon'
 import musicNote01 from '@hugeicons/core-free-icons/MusicNote01Icon'
@@ -173,10 +173,10 @@ export const Link2 = createIcon(link02, 'Link2')
 export const ListFilter = createIcon(listFilter, 'ListFilter')
 // biome-ignore lint/suspicious/noShadowRestrictedNames: views know each icon by its plain name.
 export const Map = createIcon(map, 'Map')
-export const Maximize2 = createIcon(maximize02, 'Maximize2')
+export const Maximize2 = createIcon(arrowExpand01, 'Maximize2')
 export const MaximizeScreen = createIcon(maximizeScreen, 'MaximizeScreen')
 export const MessageCircle = createIcon(messageCircle, 'MessageCircle')
-export const Minimize2 = createIcon(minimize02, 'Minimize2')
+export const Minimize2 = createIcon(arrowShrink02, 'Minimize2')
 export const MoreHorizontal = createIcon(moreHorizontal, 'MoreHorizontal')
 export const Music2 = createIcon(musicNote01, 'Music2')
 export const Palette = createIcon(palette, 'Palette')

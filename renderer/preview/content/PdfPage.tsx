@@ -1,0 +1,53 @@
+import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist'
+import { useEffect, useRef } from 'react'
+import { useLatest } from '../../shell/kit/useLatest'
+
+/** A canvas beyond it costs more memory than its sharpness is worth. */
+const MOST_PIXELS = 16_000_000
+
+export interface PdfPageProps {
+  readonly file: PDFDocumentProxy
+  /** From 1. */
+  readonly number: number
+  readonly width: number
+  readonly height: number
+  readonly zoom: number
+  readonly rotation: number
+  onDrawn(): void
+}
+
+/** One page, fitted into its place and as sharp as the screen. What is drawn stays until it is drawn anew. */
+export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }: PdfPageProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const latestOnDrawn = useLatest(onDrawn)
+  useEffect(() => {
+    let isWanted = true
+    let drawing: RenderTask | undefined
+    const draw = async () => {
+      const page = await file.getPage(number)
+      if (!isWanted) return
+      const turned = (page.rotate + rotation) % 360
+      const natural = page.getViewport({ scale: 1, rotation: turned })
+      const fit = Math.min(width / natural.width, height / natural.height)
+      const wanted = fit * zoom * devicePixelRatio
+      const scale = Math.min(wanted, Math.sqrt(MOST_PIXELS / (natural.width * natural.height)))
+      const viewport = page.getViewport({ scale, rotation: turned })
+      const canvas = document.createElement('canvas')
+      canvas.width = Math.max(1, Math.round(viewport.width))
+      canvas.height = Math.max(1, Math.round(viewport.height))
+      canvas.style.width = `${fit * natural.width}px`
+      drawing = page.render({ canvas, viewport })
+      await drawing.promise
+      if (!isWanted) return
+      place.current?.replaceChildren(canvas)
+      latestOnDrawn.current()
+    }
+    // A damaged page stays blank, and the others can be read. A drawing that was stopped fails as well.
+    draw().catch(() => isWanted && latestOnDrawn.current())
+    return () => {
+      isWanted = false
+      drawing?.cancel()
+    }
+  }, [file, number, width, height, zoom, rotation, latestOnDrawn])
+  return <div ref={place} className="pdf-sheet" />
+}
