@@ -7,7 +7,7 @@ import type { DesktopLogger } from '../library/DesktopLogger'
 import { errorMessage } from '../library/errorMessage'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
-import { setApplicationTheme } from './application/applicationTheme'
+import { startApplicationTheme } from './application/applicationTheme'
 import { createDesktopLogger } from './application/createDesktopLogger'
 import { installApplicationMenu } from './application/installApplicationMenu'
 import { registerFileIpcHandlers } from './files/fileRequests'
@@ -49,9 +49,9 @@ export async function runMainProcess(shell: DesktopShell, options: StartOptions)
  * page asks, and no event may find the services half built.
  */
 function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOptions): void {
-  setApplicationTheme(shell, 'dark')
   const userDataPath = shell.paths.userData
   mkdirSync(userDataPath, { recursive: true })
+  startApplicationTheme(shell, userDataPath)
   shell.setDockIcon(iconFile)
   const logger = createDesktopLogger(join(userDataPath, 'logs'))
   const startupSession = beginStartupSession(userDataPath)

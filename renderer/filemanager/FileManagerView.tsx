@@ -1,4 +1,12 @@
-import { type CSSProperties, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
 import { joinClasses } from '../shell/kit/joinClasses'
@@ -9,6 +17,7 @@ import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
 import { FileCollection } from './collections/FileCollection'
 import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
+import { useCurrentGroups } from './entries/currentGroups'
 import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
 import { fileManagerStore } from './fileManagerStore'
@@ -23,6 +32,7 @@ import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
 import { HeaderControls } from './sidebar/HeaderControls'
 import { SpaceSidebar } from './sidebar/SpaceSidebar'
+import { thumbnailPool } from './thumbnails/ThumbnailPool'
 import { FileManagerToolbar } from './toolbar/FileManagerToolbar'
 import { ProgressStrip } from './toolbar/ProgressStrip'
 import { readScanProgress } from './toolbar/scanProgress'
@@ -43,11 +53,21 @@ function OpenSpace(host: FileManagerViewProps) {
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
   const { currentEntries, searchedEntries, question } = useCurrentEntries(sortedFiles)
+  const groups = useCurrentGroups(currentEntries)
+  /** In the order in which they stand on the page. */
+  const shownEntries = useMemo(
+    () => groups?.flatMap(({ entries }) => entries) ?? currentEntries,
+    [groups, currentEntries],
+  )
   const openFile = useCallback(({ id }: CanvasImageElement) => openPreview(id, viewport.current), [])
 
   useEffect(followWindowState, [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
-  useFileKeys({ viewport, currentEntries, onOpen: openFile })
+  useEffect(() => {
+    // After a scan: a folder that was away for a while is read again then.
+    if (!host.scanning) thumbnailPool.tryFailedAgain()
+  }, [host.scanning])
+  useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries })
 
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
@@ -82,6 +102,7 @@ function OpenSpace(host: FileManagerViewProps) {
         >
           <FileCollection
             entries={currentEntries}
+            groups={groups}
             question={question}
             isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
             progressLabel={progress?.label}

@@ -1,9 +1,9 @@
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
-import type { FileManagerPreference } from './viewOptions'
+import type { FileManagerPreference, FileManagerViewMode } from './viewOptions'
 
-export type ToolbarMenuName = 'filter' | 'layout' | 'sort'
+export type ToolbarMenuName = 'filter' | 'layout' | 'group' | 'sort'
 
 export interface Point {
   readonly x: number
@@ -23,6 +23,7 @@ export interface FileManagerState {
   /** The space that all the rest belongs to; `null` while none is shown. */
   readonly projectId: string | null
   readonly preference: FileManagerPreference
+  readonly viewMode: FileManagerViewMode
 
   /** Folder to which the view is limited, `null` for the whole space. */
   readonly scopePath: string | null
@@ -30,6 +31,8 @@ export interface FileManagerState {
   readonly duplicateOnly: boolean
   /** Files that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
+  /** Groups of which only the first row is shown. */
+  readonly foldedGroupIds: ReadonlySet<string>
 
   /** A click chooses files instead of opening them. */
   readonly selectionMode: boolean
@@ -73,10 +76,12 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
     layoutMode: 'equal-height',
     layoutSize: 'small',
   },
+  viewMode: 'grid',
   scopePath: null,
   search: '',
   duplicateOnly: false,
   hiddenElementIds: nothing,
+  foldedGroupIds: nothing,
   selectionMode: false,
   selectedElementIds: nothing,
   selectionMarquee: null,

@@ -1,7 +1,7 @@
 import { readSidebarOpen } from '../canvascore/projection/sidebarMemory'
 import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
 import { forgetPointer } from './selection/pointerTarget'
-import { readPreference, writePreference } from './viewMemory'
+import { readPreference, readViewMode, writePreference } from './viewMemory'
 
 /** Begins afresh with a space: all that was chosen, searched or opened in the one before is forgotten. */
 export function resetForSpace(projectId: string): void {
@@ -12,6 +12,7 @@ export function resetForSpace(projectId: string): void {
     ...FIRST_FILE_MANAGER_STATE,
     projectId,
     preference,
+    viewMode: readViewMode(projectId),
     sidebarOpen: readSidebarOpen(),
   })
 }

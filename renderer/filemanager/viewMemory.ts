@@ -2,13 +2,18 @@ import {
   canvasSortPreferenceStorageKey,
   readCanvasSortPreference,
 } from '../canvascore/organize/sortPreference'
-import { writeStoredValue } from '../shell/store/storedValue'
+import { readStoredText, writeStoredValue } from '../shell/store/storedValue'
 import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
-import type { FileManagerPreference } from './viewOptions'
+import type { FileManagerPreference, FileManagerViewMode } from './viewOptions'
 
 /** How a space was shown last. The board shares the record, and may have left parts of it out. */
 export function readPreference(projectId: string): FileManagerPreference {
   return { ...FIRST_FILE_MANAGER_STATE.preference, ...readCanvasSortPreference(projectId) }
+}
+
+/** Nothing here sets it, but spaces that were shown as a list still are. */
+export function readViewMode(projectId: string): FileManagerViewMode {
+  return readStoredText(`briskloom.file-manager.view.v1.${projectId}`) === 'list' ? 'list' : 'grid'
 }
 
 export function writePreference(projectId: string, preference: FileManagerPreference): void {

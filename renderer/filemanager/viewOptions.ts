@@ -12,6 +12,8 @@ import { t } from '../shell/language/t'
 /** How the files of a space are ordered, grouped and laid out. */
 export type FileManagerPreference = Required<CanvasSortPreference>
 
+export type FileManagerViewMode = 'grid' | 'list'
+
 interface Option<Value> {
   readonly value: Value
   readonly label: MessageKey
@@ -38,10 +40,10 @@ export const GROUP_OPTIONS = [
   { value: 'modified', label: '修改时间' },
 ] as const satisfies readonly Option<CanvasGroupKey>[]
 
-/** The arrangements that a collection can draw: one that is not in here is in no menu. */
 export const LAYOUT_MODES = [
   { value: 'equal-height', label: '等高' },
   { value: 'square', label: '方形' },
+  { value: 'masonry', label: '瀑布流' },
 ] as const satisfies readonly Option<CanvasImageLayoutMode>[]
 
 export const LAYOUT_SIZES = [

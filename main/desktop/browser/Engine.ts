@@ -51,11 +51,19 @@ export class Engine {
         address: targetInfo.url,
         session: browser.openSession(sessionId),
       }
-      if (!options.takePage(page)) void whole.send('Target.closeTarget', { targetId: page.id })
+      if (options.takePage(page)) return
+      // The page that asked for this one stands still until it runs, and would do so until it is gone.
+      void page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+      void whole.send('Target.closeTarget', { targetId: page.id })
     })
     whole.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       options.hearCrash(targetId, status, errorCode),
     )
+    // For the menu of text fields, which pastes.
+    await whole.send('Browser.grantPermissions', {
+      origin: PAGE_ORIGIN,
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    })
     await whole.send('Target.setDiscoverTargets', { discover: true })
     await whole.send('Target.setAutoAttach', {
       autoAttach: true,

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { PAGE_ORIGIN } from '../../../contracts/wire/loadableAddress'
 import { type ProgramResult, runPowerShell, runProgram } from './runProgram'
 
 /** On Linux the opener may become the application itself, which after this time has long been open. */
@@ -12,10 +13,13 @@ export async function openPath(target: string): Promise<void> {
   if (result.code) throw new Error(result.errors || `No application could open ${target}`)
 }
 
-/** Opens a link in the system's browser or mail program; any other kind of address is dropped. */
+/**
+ * Opens a link in the system's browser or mail program. Any other kind of address is dropped, and so is the
+ * application's own, where no other program finds anything.
+ */
 export async function openLink(address: string): Promise<void> {
-  const { protocol, href } = new URL(address)
-  if (['http:', 'https:', 'mailto:'].includes(protocol)) await openPath(href)
+  const { protocol, origin, href } = new URL(address)
+  if (['http:', 'https:', 'mailto:'].includes(protocol) && origin !== PAGE_ORIGIN) await openPath(href)
 }
 
 /** Shows a file, selected, in the system's file manager. */

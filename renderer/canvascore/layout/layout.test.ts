@@ -5,7 +5,6 @@ import {
   createFileManagerGalleryLayout,
   type FileManagerGalleryParams,
 } from './createFileManagerGalleryLayout'
-import { buildVirtualRangeIndex, queryVirtualRangeIndex, retainVirtualRange } from './virtualRangeIndex'
 
 function entry(ratio: number, fields: object = {}) {
   const asset = { sourceRelativePath: 'a.png', sourceWidth: ratio * 100, sourceHeight: 100, ...fields }
@@ -75,56 +74,4 @@ test('a measured shape serves where the source names none', () => {
   const measured = new Map([known, unknown].map(({ item }) => [item.id, 3]))
   expect(getFinderGalleryAspectRatio(known, measured)).toBe(2)
   expect(getFinderGalleryAspectRatio(unknown, measured)).toBe(3)
-})
-
-test('a band finds the rows that it meets, and always the focused item', () => {
-  const items = [
-    { id: 'a', left: 0, top: 0, bottom: 100 },
-    { id: 'b', left: 10, top: 0, bottom: 110 },
-    { id: 'c', left: 20, top: 0, bottom: 100 },
-    { id: 'd', left: 0, top: 120, bottom: 220 },
-    { id: 'e', left: 10, top: 120, bottom: 230 },
-  ]
-  const rows = buildVirtualRangeIndex(items, 'rows', (item) => item)
-  const find = (...band: [number, number, string?]) =>
-    queryVirtualRangeIndex(rows, ...band)
-      .map(({ id }) => id)
-      .join('')
-  expect(find(105, 119)).toBe('abc')
-  expect(find(110, 120)).toBe('abcde')
-  expect(find(231, 300)).toBe('')
-  expect(find(200, 220, 'b')).toBe('bde')
-  expect(find(5, 5, 'd')).toBe('d')
-  expect(find(5, 5, 'x')).toBe('')
-  expect(rows.hasMultipleRows).toBe(true)
-
-  const columns = buildVirtualRangeIndex(items, 'columns', (item) => item)
-  expect(queryVirtualRangeIndex(columns, 0, 300).map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c'])
-  expect(columns.firstItems.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
-  expect(buildVirtualRangeIndex(items.slice(0, 3), 'columns', (item) => item).hasMultipleRows).toBe(false)
-})
-
-test.each([
-  [[100, 900], 'kept'],
-  [
-    [300, 900],
-    [300, 1000],
-  ],
-  [
-    [-50, 1000],
-    [-50, 1000],
-  ],
-  [
-    [2000, 3000],
-    [2000, 3000],
-  ],
-  [
-    [5, 5],
-    [5, 5],
-  ],
-])('a drawn band of 0 to 1000 turns to %s', ([start = 0, end = 0], expected) => {
-  const current = { start: 0, end: 1000 }
-  const kept = retainVirtualRange(current, { start, end }, 240)
-  if (expected === 'kept') expect(kept).toBe(current)
-  else expect([kept.start, kept.end]).toEqual(expected)
 })

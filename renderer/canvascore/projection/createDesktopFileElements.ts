@@ -67,14 +67,16 @@ export function* createProjectionSteps(
     if (records.size % STEP_FILES === 0) yield
   }
 
+  const known = projections.get(projectId)
   const shownFiles: ProjectFile[] = []
-  for (const [index, file] of files.entries()) {
+  for (const [index, found] of files.entries()) {
+    // A known file that has changed is shown as it was until the scan has read it again.
+    const file = found.contentHash ? found : (known?.projectedFiles.get(found.id)?.file ?? found)
     if (isShown(file, includeUnpreviewed)) shownFiles.push(file)
     if (index % STEP_FILES === 0) yield
   }
   const packages = yield* collapseSpinePackageFiles(shownFiles, isRasterFile)
 
-  const known = projections.get(projectId)
   const projectedFiles = new Map<string, ProjectedFile>()
   const elements: CanvasImageElement[] = []
   for (const [index, file] of packages.files.entries()) {

@@ -9,13 +9,16 @@ import { IMAGE_SPACING_CONFIG } from '../../shell/preferences/userPreferences'
 import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
 import { useStore } from '../../shell/store/createStore'
 import { clearFilters } from '../entries/filters'
+import type { FileManagerGroup } from '../entries/groupFileManagerEntries'
 import { fileManagerStore } from '../fileManagerStore'
 import './FileCollection.css'
-import { FileManagerDataGrid } from './FileManagerDataGrid'
+import { CollectionScroller } from './CollectionScroller'
 
 export interface FileCollectionProps {
   /** The files to show, in order. */
   readonly entries: readonly OrganizeEntry[]
+  /** The same files in their groups; `null` while they are not grouped. */
+  readonly groups: readonly FileManagerGroup[] | null
   /** What the user asked for; the answer to another question is shown from its top. */
   readonly question: string
   /** The space's files are being read, and none is there yet. */
@@ -30,7 +33,7 @@ const MOST_QUERY_LETTERS = 16
 
 /** The files of a space, or what stands in their place while there are none. */
 export function FileCollection(props: FileCollectionProps) {
-  const { entries, question, isLoading, progressLabel, onOpen } = props
+  const { entries, groups, question, isLoading, progressLabel, onOpen } = props
   const [{ imageSpacing }] = useUserPreferences()
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   const gap = IMAGE_SPACING_CONFIG.find(({ value }) => value === imageSpacing)?.gap ?? 16
@@ -50,7 +53,9 @@ export function FileCollection(props: FileCollectionProps) {
     )
   }
   if (entries.length === 0) return <NoFiles progressLabel={progressLabel} />
-  return <FileManagerDataGrid entries={entries} question={question} gap={gap} onOpen={onOpen} />
+  return (
+    <CollectionScroller entries={entries} groups={groups} question={question} gap={gap} onOpen={onOpen} />
+  )
 }
 
 function NoFiles({ progressLabel }: Pick<FileCollectionProps, 'progressLabel'>) {

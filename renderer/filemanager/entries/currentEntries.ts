@@ -2,6 +2,7 @@ import { startTransition, useDeferredValue, useEffect, useMemo, useState } from 
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { buildFileManagerEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { toSearchText } from '../../canvascore/organize/searchText'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { useStore } from '../../shell/store/createStore'
@@ -40,7 +41,7 @@ export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles)
   readonly currentEntries: Entries
   /** The same before the duplicates filter. */
   readonly searchedEntries: Entries
-  /** Names the folder, search and order that the files answer to. */
+  /** Names the folder, search, order and grouping that the files answer to. */
   readonly question: string
 } {
   const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
@@ -66,12 +67,13 @@ export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles)
     () => (duplicateOnly ? keepDuplicates(searchedEntries) : searchedEntries),
     [searchedEntries, duplicateOnly],
   )
-  const question = [scopePath, search, duplicateOnly, sortKey, direction].join('\n')
+  const groupKey = useStore(fileManagerStore, ({ preference }) => preference.groupKey)
+  const question = [scopePath, search, duplicateOnly, sortKey, direction, groupKey].join('\n')
   return { currentEntries, searchedEntries, question }
 }
 
 export function normalizeSearch(search: string): string {
-  return search.trim().toLowerCase()
+  return toSearchText(search.trim())
 }
 
 /** Leaves out hidden files and those whose name and path do not hold the text. */
@@ -89,7 +91,7 @@ function readSearchText({ item }: OrganizeEntry): string {
   let text = searchTexts.get(item)
   if (text === undefined) {
     // The line break keeps a search from matching across both.
-    text = `${getCanvasAssetName(item)}\n${item.asset.sourceRelativePath ?? ''}`.toLowerCase()
+    text = toSearchText(`${getCanvasAssetName(item)}\n${item.asset.sourceRelativePath ?? ''}`)
     searchTexts.set(item, text)
   }
   return text

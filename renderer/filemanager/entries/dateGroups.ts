@@ -12,6 +12,8 @@ export interface DateGroup extends FileManagerGroupDefinition {
   readonly start: number
 }
 
+type Month = DateGroup & { readonly end: number }
+
 const MIN_REFRESH_DELAY = 1000
 const AFTER_MIDNIGHT = 50
 
@@ -31,9 +33,14 @@ export function createDateGrouping(now: Date): (time: number | undefined) => Dat
     { id: 'last-week', label: () => t('上周'), start: moveDays(week, -7).getTime() },
     { id: 'this-month', label: () => t('本月'), start: startOfLocalMonth(now).getTime() },
   ]
+  const months: Month[] = []
   return (time) => {
     if (time === undefined || Number.isNaN(now.getTime())) return unknownGroup
-    return recent.find(({ start }) => time >= start) ?? monthGroup(new Date(time))
+    const known = recent.find(({ start }) => time >= start) ?? months.find((month) => isIn(month, time))
+    if (known) return known
+    const month = monthGroup(new Date(time))
+    months.push(month)
+    return month
   }
 }
 
@@ -43,12 +50,17 @@ export function delayToNextDateGrouping(now: Date): number {
   return Math.max(MIN_REFRESH_DELAY, midnight - now.getTime() + AFTER_MIDNIGHT)
 }
 
-function monthGroup(time: Date): DateGroup {
+function isIn({ start, end }: Month, time: number): boolean {
+  return time >= start && time < end
+}
+
+function monthGroup(time: Date): Month {
   const [year, month] = [time.getFullYear(), time.getMonth() + 1]
   return {
     id: `month:${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}`,
     label: () => `${year}年${month}月`,
     start: startOfLocalMonth(time).getTime(),
+    end: new Date(time.getFullYear(), time.getMonth() + 1, 1).getTime(),
   }
 }
 

@@ -1,12 +1,14 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasSizeGroupKey, getCanvasTypeGroupKey } from '../../canvascore/organize/canvasGroups'
 import {
+  getAssetEntry,
   getCanvasAssetExtension,
   getCanvasAssetSize,
   type OrganizeEntry,
 } from '../../canvascore/organize/organizeEntry'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
 import { t } from '../../shell/language/t'
-import { createDateGrouping, type DateGroup, type FileManagerGroupDefinition } from './dateGroups'
+import { createDateGrouping, type FileManagerGroupDefinition } from './dateGroups'
 import { groupBy } from './groupBy'
 
 export interface FileManagerGroup {
@@ -65,15 +67,10 @@ export function groupFileManagerEntries(
 
 function groupByDate(entries: readonly OrganizeEntry[], now: Date): FileManagerGroup[] {
   const getDateGroup = createDateGrouping(now)
-  const definitions = new Map<string, DateGroup>()
-  const byId = groupBy(entries, (entry) => {
-    const definition = getDateGroup(getFileManagerModifiedTimestamp(entry))
-    definitions.set(definition.id, definition)
-    return definition.id
-  })
-  return [...definitions.values()]
-    .sort((one, other) => other.start - one.start)
-    .flatMap(({ id, label }) => toGroup('modified', id, label, byId.get(id)))
+  const groups = groupBy(entries, ({ item }) => getDateGroup(readChangeTime(item)))
+  return [...groups]
+    .sort(([one], [other]) => other.start - one.start)
+    .flatMap(([{ id, label }, grouped]) => toGroup('modified', id, label, grouped))
 }
 
 function toGroup(
@@ -96,6 +93,8 @@ function getSizeGroupId({ item }: OrganizeEntry): string {
   return getCanvasSizeGroupKey(getCanvasAssetSize(item))
 }
 
-function getFileManagerModifiedTimestamp({ item: { asset } }: OrganizeEntry): number | undefined {
-  return [asset.modifiedAt, asset.createdAt].map((text) => Date.parse(text ?? '')).find(Number.isFinite)
+/** As it is sorted; dates are parsed once for each file. */
+function readChangeTime(element: CanvasImageElement): number | undefined {
+  const { modified, created } = getAssetEntry(element)
+  return modified || created || undefined
 }

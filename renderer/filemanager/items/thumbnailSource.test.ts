@@ -41,7 +41,8 @@ describe('thumbnails fit their place', () => {
 
   test('a failed picture is tried in one other size', () => {
     expect(getFileManagerThumbnailFallback(address('a.jpg', 'gallery'), '')).toContain('variant=canvas')
-    expect(getFileManagerThumbnailFallback(address('a.jpg', 'canvas'), 'x')).toBeUndefined()
+    expect(getFileManagerThumbnailFallback(address('a.jpg', 'preview'), '')).toContain('variant=gallery')
+    expect(getFileManagerThumbnailFallback(address('a.jpg', 'camera'), 'x')).toBeUndefined()
   })
 
   test('only a picture of unknown shape is measured', () => {

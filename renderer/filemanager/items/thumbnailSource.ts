@@ -44,9 +44,10 @@ export function isStandIn(source: string | undefined): boolean {
 /** What to try when a picture fails: another size of it, or the file itself. */
 export function getFileManagerThumbnailFallback(source: string, elementSource: string): string | undefined {
   if (!isAssetAddress(source)) return elementSource && elementSource !== source ? elementSource : undefined
-  const variant = readAssetAddress(source)?.variant
-  if (variant === 'list') return withVariant(source, 'gallery')
-  return variant === 'gallery' || variant === 'preview' ? withVariant(source, 'canvas') : undefined
+  const variant = readAssetAddress(source)?.variant ?? ''
+  if (variant === 'gallery') return withVariant(source, 'canvas')
+  // Every scanned picture has this one, also while its file cannot be read.
+  return ['list', 'canvas', 'preview'].includes(variant) ? withVariant(source, 'gallery') : undefined
 }
 
 /** The same picture once more, past every cache that may remember the failure. */

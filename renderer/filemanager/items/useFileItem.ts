@@ -2,6 +2,7 @@ import { type ButtonHTMLAttributes, type KeyboardEvent, useState } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { FILE_ITEM_ATTRIBUTE } from '../../preview/PreviewOpenOrigin'
+import { isSecondClick } from '../../shell/kit/isSecondClick'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
@@ -39,8 +40,15 @@ export function useFileItem(element: CanvasImageElement, onOpen: (element: Canva
     'aria-pressed': selectionMode ? isSelected : undefined,
     'aria-haspopup': 'menu',
     'aria-keyshortcuts': 'Space',
-    onClick: () => (selectionMode ? toggleElementSelection(id) : onOpen(element)),
-    onKeyDown: openMenuByKey,
+    onClick(event) {
+      if (selectionMode) toggleElementSelection(id)
+      else if (!isSecondClick(event)) onOpen(element)
+    },
+    onKeyDown(event) {
+      // A key that is held opens the file once.
+      if (event.repeat && [' ', 'Enter'].includes(event.key)) event.preventDefault()
+      openMenuByKey(event)
+    },
     onContextMenu(event) {
       event.preventDefault()
       openContextMenu(id, { x: event.clientX, y: event.clientY })

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
 import { t } from '../../shell/language/t'
 import './Scrollbar.css'
 import { getFileManagerScrollbarMetrics } from './scrollbarMetrics'
+import { findScrollKeyTop } from './scrollKeys'
 import { scrollSource } from './scrollSource'
 
 const HIDE_DELAY = 3000
@@ -102,16 +103,9 @@ export function Scrollbar() {
   const scrollByKey = (event: KeyboardEvent) => {
     const state = scrollSource.read()
     if (!state) return
-    const page = Math.max(LINE, state.clientHeight * 0.85)
-    const tops: Partial<Record<string, number>> = {
-      ArrowDown: state.scrollTop + LINE,
-      ArrowUp: state.scrollTop - LINE,
-      PageDown: state.scrollTop + page,
-      PageUp: state.scrollTop - page,
-      Home: 0,
-      End: state.scrollHeight,
-    }
-    const top = tops[event.key]
+    const lines: Partial<Record<string, number>> = { ArrowDown: LINE, ArrowUp: -LINE }
+    const line = lines[event.key]
+    const top = line ? state.scrollTop + line : findScrollKeyTop(event.key, state)
     if (top === undefined) return
     event.preventDefault()
     event.stopPropagation()

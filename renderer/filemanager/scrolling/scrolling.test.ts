@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { getFileManagerScrollbarMetrics } from './scrollbarMetrics'
-import { getFileManagerVisibleRange, recordScrollVelocity } from './visibleRange'
 import { createFileManagerWheelMotion } from './wheelMotion'
 
 function makeWheel({ reducedMotion = false } = {}) {
@@ -68,21 +67,4 @@ test.each([
 ])('the scrollbar of a list that is %s', (_, scrollHeight, scrollTop, track, expected) => {
   const metrics = getFileManagerScrollbarMetrics({ scrollTop, scrollHeight, clientHeight: 1000 }, track)
   expect(metrics).toMatchObject(expected)
-})
-
-test.each([
-  ['at rest', 0, 0, 10_000, { start: 0, end: 2400 }],
-  ['on a fast way down', 5, 1, 10_000, { start: 0, end: 3120 }],
-  ['without content', 0, 0, 0, { start: 0, end: 0 }],
-] as const)('the part to draw %s', (_, velocity, direction, height, range) => {
-  const view = { scrollTop: 1000, clientHeight: 800 }
-  expect(getFileManagerVisibleRange(view, { velocity, direction }, { top: 200, height })).toEqual(range)
-})
-
-test('the speed follows a steady scroll, and a pixel back does not turn it round', () => {
-  let speed = recordScrollVelocity(0, 0)
-  expect(speed.velocity).toBe(0)
-  for (let time = 10; time <= 100; time += 10) speed = recordScrollVelocity(2 * time, time, speed)
-  expect(speed.velocity).toBeCloseTo(2, 2)
-  expect(recordScrollVelocity(199, 110, speed).direction).toBe(1)
 })

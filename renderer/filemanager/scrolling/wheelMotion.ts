@@ -75,8 +75,6 @@ export function createFileManagerWheelMotion(options: WheelMotionOptions): Wheel
 interface WheelScrollOptions {
   getMetrics(): FileManagerScrollState
   scrollTo(top: number): void
-  /** Ends the glide when something else scrolls the root, such as its scrollbar. */
-  readonly cancelOnExternalScroll?: boolean
 }
 
 /**
@@ -87,15 +85,11 @@ export function attachFileManagerWheelScroll(
   root: HTMLElement,
   options: WheelScrollOptions,
 ): { cancel(): void; dispose(): void } {
-  const { getMetrics, scrollTo, cancelOnExternalScroll } = options
+  const { getMetrics, scrollTo } = options
   const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
-  let written = 0
   const motion = createFileManagerWheelMotion({
     getMetrics,
-    scrollTo(top) {
-      scrollTo(top)
-      written = getMetrics().scrollTop
-    },
+    scrollTo,
     requestFrame: (callback) => requestAnimationFrame(callback),
     cancelFrame: (frame) => cancelAnimationFrame(frame),
     now: () => performance.now(),
@@ -115,15 +109,10 @@ export function attachFileManagerWheelScroll(
       event.preventDefault()
       event.stopPropagation()
       const metrics = getMetrics()
-      written = metrics.scrollTop
       motion.add(event.deltaY * readUnit(event, root, metrics))
     },
     { capture: true, passive: false, signal },
   )
-  if (cancelOnExternalScroll) {
-    const follow = () => getMetrics().scrollTop !== written && motion.cancel()
-    root.addEventListener('scroll', follow, { passive: true, signal })
-  }
   root.addEventListener('pointerdown', motion.cancel, { capture: true, signal })
   root.addEventListener('keydown', motion.cancel, { capture: true, signal })
   return {

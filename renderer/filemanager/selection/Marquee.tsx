@@ -5,7 +5,7 @@ import { scrollSource } from '../scrolling/scrollSource'
 import { clearFileFocus } from './keyboardFocus'
 import './Marquee.css'
 import { rectanglesIntersect } from './nextItem'
-import { listItems, readItemId, rememberPointer } from './pointerTarget'
+import { isInHeading, listItems, readItemId, rememberPointer } from './pointerTarget'
 import { selectElements } from './selection'
 
 /** A shorter way with the pointer down is still a click. */
@@ -22,6 +22,7 @@ export function Marquee() {
 /** A press on the file surface: it may become a box that chooses all it touches. */
 export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
   if (!press.isPrimary || press.button !== 0 || press.pointerType === 'touch') return
+  if (isInHeading(press.target)) return
   const viewport = press.currentTarget
   rememberPointer(press.nativeEvent)
   if (readItemId(press.target)) clearFileFocus()

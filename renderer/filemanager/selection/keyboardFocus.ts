@@ -4,6 +4,8 @@ import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
+import { findScrollKeyTop } from '../scrolling/scrollKeys'
+import { scrollSource } from '../scrolling/scrollSource'
 import { updatePreference } from '../viewMemory'
 import { LAYOUT_MODES } from '../viewOptions'
 import {
@@ -11,7 +13,7 @@ import {
   getFileManagerNavigationDirection,
   type NavigationDirection,
 } from './nextItem'
-import { findItem, findPointedElementId, listItems, readItemId } from './pointerTarget'
+import { findItem, findPointedElementId, isInHeading, listItems, readItemId } from './pointerTarget'
 import { selectAll, toggleElementSelection, toggleSelectionMode } from './selection'
 
 interface FileSurface {
@@ -43,8 +45,8 @@ export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElemen
 }
 
 /**
- * Arrow keys walk through the files, Space opens or chooses one, Escape ends choosing. Ctrl+A chooses all, and digits
- * change the arrangement.
+ * Arrow keys walk through the files, Home, End and the page keys scroll them, Space opens or chooses one, Escape ends
+ * choosing. Ctrl+A chooses all, and digits change the arrangement.
  */
 export function useFileKeys(surface: FileSurface): void {
   const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
@@ -67,9 +69,12 @@ export function useFileKeys(surface: FileSurface): void {
       const arrangement = LAYOUT_MODES[Number(event.key) - 1]
       if (arrangement) updatePreference({ layoutMode: arrangement.value })
       const direction = getFileManagerNavigationDirection(event.key, event.code)
-      if (direction) walk(surface, viewport, event, direction)
-      // A focused item answers Space itself, as any button does.
-      else if (event.key === ' ' && isPageFocused() && !readItemId(document.activeElement)) {
+      const isForFiles =
+        !isInHeading(event.target) && (viewport.contains(event.target as Node) || isPageFocused())
+      if (direction && isForFiles) walk(surface, viewport, event, direction)
+      else if (isForFiles) scrollByKey(event)
+      // A focused button answers Space itself.
+      if (event.key === ' ' && !document.activeElement?.closest('button')) {
         chooseOrOpen(surface, viewport, event)
       }
     },
@@ -116,7 +121,6 @@ function walk(
   event: KeyboardEvent,
   direction: NavigationDirection,
 ): void {
-  if (!viewport.contains(event.target as Node) && !isPageFocused()) return
   const focusedId = fileManagerStore.getState().focusedElementId ?? readKeyboardFocusedId()
   if (!focusedId) {
     // The first key only shows where the keyboard is.
@@ -132,6 +136,15 @@ function walk(
   const button = getDirectionalFileManagerButton(current, listItems(viewport), direction)
   const nextId = button ? readItemId(button) : findNeighbourId(currentEntries, focusedId, direction)
   if (nextId) focusFile(nextId)
+}
+
+/** The browser itself would scroll only what has the focus, and lose its way as files are drawn. */
+function scrollByKey(event: KeyboardEvent): void {
+  const state = scrollSource.read()
+  const top = state && findScrollKeyTop(event.key, state)
+  if (top === null || top === undefined) return
+  event.preventDefault()
+  scrollSource.scrollTo(top)
 }
 
 /** Where nothing lies in the direction, the order of the files leads on: from the end of a row to the next. */

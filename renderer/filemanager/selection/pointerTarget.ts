@@ -26,6 +26,11 @@ export function readItemId(target: EventTarget | null): string | null {
   return item?.getAttribute(FILE_ITEM_ATTRIBUTE) ?? null
 }
 
+/** The heading of a group lies among the files, but its button keeps its own keys and presses. */
+export function isInHeading(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('.file-group-heading') !== null
+}
+
 /** The buttons of all files that are drawn at the moment, in the order of the page. */
 export function listItems(viewport: HTMLElement): HTMLElement[] {
   return [...viewport.querySelectorAll<HTMLElement>(`[${FILE_ITEM_ATTRIBUTE}]`)]

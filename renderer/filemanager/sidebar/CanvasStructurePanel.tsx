@@ -2,13 +2,13 @@ import { type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef } fr
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
-import { Search, X } from '../../shell/kit/icons'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import './CanvasStructurePanel.css'
 import { CanvasTreeContents } from './CanvasTreeContents'
 import { buildFolderTree, type FolderTreeNode, filterFolderTree, matchesQuery } from './folderTree'
+import { SearchField } from './SearchField'
 import { type ListedSpace, SpaceList } from './SpaceList'
 import type { TreeActions } from './TreeRows'
 
@@ -111,22 +111,7 @@ export function CanvasStructurePanel({
   }
   return (
     <section className="structure-panel" aria-label={t('画布结构')} aria-busy={directoryPending || loading}>
-      <div className="structure-search">
-        <Search size={14} aria-hidden="true" />
-        <input
-          ref={searchField}
-          value={query}
-          placeholder={t('搜索素材...')}
-          aria-label={t('搜索素材')}
-          spellCheck={false}
-          onChange={({ target }) => onQueryChange(target.value)}
-        />
-        {query && (
-          <button type="button" aria-label={t('清除搜索')} onClick={() => onQueryChange('')}>
-            <X size={14} aria-hidden="true" />
-          </button>
-        )}
-      </div>
+      <SearchField query={query} field={searchField} onQueryChange={onQueryChange} />
       <div ref={viewport} className="structure-viewport">
         {spaces.length === 0 ? (
           renderTree()

@@ -1,9 +1,8 @@
 import { memo, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import type { VirtualRange } from '../../canvascore/layout/virtualRangeIndex'
 import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
-import { getRowIndexAtOffset } from '../collections/galleryRows'
+import { findRowAt } from '../collections/collectionRows'
 import './CanvasTreeContents.css'
 import { assetRowKey, type CanvasTreeRow, flattenCanvasTreeRows } from './flattenTree'
 import { type FolderTreeNode, getDefaultExpandedFolderKeys } from './folderTree'
@@ -31,7 +30,13 @@ export interface CanvasTreeContentsProps {
 const OVERSCAN = 560
 /** The drawn range moves in steps, so that most scrolling draws nothing. */
 const RANGE_STEP = 224
-const FIRST_RANGE: VirtualRange = { start: 0, end: 1120 }
+/** Pixels below the first row. */
+interface DrawnRange {
+  readonly start: number
+  readonly end: number
+}
+
+const FIRST_RANGE: DrawnRange = { start: 0, end: 1120 }
 
 /** The files of a space in their folders. Only the rows near the visible part exist. */
 export const CanvasTreeContents = memo(function CanvasTreeContents({
@@ -128,10 +133,10 @@ function toggleKey(keys: ReadonlySet<string>, key: string): ReadonlySet<string> 
 /** The rows of the range. The selected one stays on the page wherever it lies, and with it the focus. */
 function findDrawnRows(
   rows: readonly CanvasTreeRow[],
-  { start, end }: VirtualRange,
+  { start, end }: DrawnRange,
   selectedRow: CanvasTreeRow | undefined,
 ): readonly CanvasTreeRow[] {
-  const drawn = rows.slice(getRowIndexAtOffset(rows, start), getRowIndexAtOffset(rows, end) + 1)
+  const drawn = rows.slice(findRowAt(rows, start), findRowAt(rows, end) + 1)
   if (!selectedRow || drawn.includes(selectedRow)) return drawn
   return selectedRow.top < start ? [selectedRow, ...drawn] : [...drawn, selectedRow]
 }
@@ -140,7 +145,7 @@ function useVisibleRange(
   viewport: RefObject<HTMLElement | null>,
   block: RefObject<HTMLElement | null>,
   contentHeight: number,
-): VirtualRange {
+): DrawnRange {
   const [range, setRange] = useState(FIRST_RANGE)
   useLayoutEffect(() => {
     const scroller = viewport.current
@@ -165,7 +170,7 @@ function getCanvasStructureVisibleRange(
   viewport: HTMLElement,
   rows: HTMLElement,
   contentHeight: number,
-): VirtualRange {
+): DrawnRange {
   const seen = viewport.getBoundingClientRect()
   const { top } = rows.getBoundingClientRect()
   const start = Math.max(0, seen.top - top - OVERSCAN)

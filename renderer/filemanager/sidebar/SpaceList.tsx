@@ -1,5 +1,7 @@
 import { type ReactNode, useState } from 'react'
+import { toSearchText } from '../../canvascore/organize/searchText'
 import { Delete02, FolderLibrary, FolderOpen, MoreHorizontal, Pin } from '../../shell/kit/icons'
+import { isSecondClick } from '../../shell/kit/isSecondClick'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MenuRow } from '../../shell/kit/MenuRow'
 import { Popover } from '../../shell/kit/Popover'
@@ -60,7 +62,7 @@ export function SpaceList({
   }
 
   const isListed = ({ id, name }: ListedSpace) =>
-    id === activeSpaceId || name.toLowerCase().includes(query.trim().toLowerCase())
+    id === activeSpaceId || toSearchText(name).includes(toSearchText(query.trim()))
   const pinned = pinnedSpaceIds
     .flatMap((id) => spaces.find((space) => space.id === id) ?? [])
     .filter(isListed)
@@ -82,7 +84,7 @@ export function SpaceList({
             className="space-row-main"
             aria-label={isActive && isInFolder ? t('返回{0}顶层', space.name) : space.name}
             aria-expanded={isActive ? isOpen : undefined}
-            onClick={() => pressSpace(space.id)}
+            onClick={(event) => isSecondClick(event) || pressSpace(space.id)}
           >
             <FoldingIcon icon={FolderLibrary} />
             <OverflowMarquee text={space.name} />

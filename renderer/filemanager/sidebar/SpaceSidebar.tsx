@@ -101,21 +101,17 @@ function useListedSpaces({
   project,
   projects,
   projectFileCounts,
-  elements,
-  loading,
-  directoryPending,
   scanning,
   scanProgress,
 }: FileManagerViewProps): readonly ListedSpace[] {
   const scanCount = scanning ? scanProgress?.totalSupportedFileCount : 0
-  const openCount = scanCount || (loading || directoryPending ? undefined : elements.length)
   return useMemo(
     () =>
       (projects ?? [project]).map(({ id, name }) => ({
         id,
         name,
-        assetCount: (id === project.id ? openCount : undefined) ?? projectFileCounts?.get(id) ?? 0,
+        assetCount: (id === project.id && scanCount) || (projectFileCounts?.get(id) ?? 0),
       })),
-    [project, projects, projectFileCounts, openCount],
+    [project, projects, projectFileCounts, scanCount],
   )
 }

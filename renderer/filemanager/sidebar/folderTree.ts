@@ -2,6 +2,7 @@ import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/c
 import { readOrderedEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { compareCanvasFolderCollections } from '../../canvascore/organize/compareAssets'
 import { UNGROUPED_FOLDER_PATH } from '../../canvascore/organize/organizeEntry'
+import { toSearchText } from '../../canvascore/organize/searchText'
 import {
   type CanvasSortDirection,
   type CanvasSortKey,
@@ -67,10 +68,10 @@ const searchTexts = new WeakMap<CanvasElement, string>()
 export function matchesQuery(element: CanvasElement, query: string): boolean {
   let text = searchTexts.get(element)
   if (text === undefined) {
-    text = readSearchText(element).toLowerCase()
+    text = toSearchText(readSearchText(element))
     searchTexts.set(element, text)
   }
-  return text.includes(query.trim().toLowerCase())
+  return text.includes(toSearchText(query.trim()))
 }
 
 /** The part of a tree that matches a search; nothing when no file does. */

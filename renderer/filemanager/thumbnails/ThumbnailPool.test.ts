@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ThumbnailPool } from './ThumbnailPool'
-import { clearFileManagerThumbnailWindow, setFileManagerThumbnailWindow } from './thumbnailWindow'
 
 /** A picture of the page, whose loading the test decides. */
 class Picture {
@@ -76,24 +75,4 @@ test('everybody who waits hears of a failure once, and only the next one to ask 
   pool.acquire('broken', vi.fn(), vi.fn())
   await settle()
   expect(fetched).toHaveLength(2)
-})
-
-test('the collections of one scroller load as a single view, the nearest pictures first', async () => {
-  const root = {} as HTMLElement
-  const [upper, lower] = [{}, {}]
-  const place = (source: string, distance: number) => ({ source, distance })
-  setFileManagerThumbnailWindow(root, lower, { visible: [place('c', 500)], ahead: [place('d', 10)] })
-  setFileManagerThumbnailWindow(root, upper, {
-    visible: [place('a', 100), place('b', 300)],
-    ahead: [place('e', 20)],
-  })
-  await settle()
-  expect(fetched.map(({ src }) => src)).toEqual(['a', 'b', 'c', 'd', 'e'])
-
-  // With the last collection goes all that was still to load for it.
-  clearFileManagerThumbnailWindow(root, upper)
-  setFileManagerThumbnailWindow(root, lower, { visible: [place('f', 0)], ahead: [] })
-  clearFileManagerThumbnailWindow(root, lower)
-  await settle()
-  expect(fetched).toHaveLength(5)
 })

@@ -61,6 +61,7 @@ export class ThumbnailPool {
   private readonly previews = new Map<string, HTMLCanvasElement>()
   private previewBytes = 0
   private isPumpScheduled = false
+  private readonly hopeful = new Set<() => void>()
 
   /** Lends a picture, now or when it has loaded. The function that comes back returns it. */
   acquire(source: string, ready: (image: HTMLImageElement) => void, error: () => void): () => void {
@@ -102,6 +103,18 @@ export class ThumbnailPool {
   clearViewport(owner: object): void {
     this.views.delete(owner)
     this.prune()
+  }
+
+  /** Calls whoever lacks a picture as soon as it may be there after all. */
+  onHope(tryAgain: () => void): () => void {
+    this.hopeful.add(tryAgain)
+    return () => this.hopeful.delete(tryAgain)
+  }
+
+  /** Files that could not be read before may be readable now. */
+  tryFailedAgain(): void {
+    this.failed.clear()
+    for (const tryAgain of [...this.hopeful]) tryAgain()
   }
 
   /** Draws the tiny copy of a picture that has been seen before; answers whether there is one. */

@@ -11,6 +11,7 @@ import { findSelectedEntries, toggleSelectAll, toggleSelectionMode } from '../se
 import { updatePreference } from '../viewMemory'
 import './FileManagerToolbar.css'
 import { FilterMenu } from './FilterMenu'
+import { GroupMenu } from './GroupMenu'
 import { LayoutMenu } from './LayoutMenu'
 import { SortMenu } from './SortMenu'
 import { ThumbnailSizeControl } from './ThumbnailSizeControl'
@@ -30,6 +31,7 @@ export function FileManagerToolbar({ currentEntries, searchedEntries, isBusy }: 
     <GlassSurface className="file-manager-toolbar" shape="capsule">
       <FilterMenu entries={searchedEntries} />
       <LayoutMenu />
+      <GroupMenu />
       <SortMenu />
       <hr />
       <SelectionControls currentEntries={currentEntries} />

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { Trash2 } from '../../shell/kit/icons'
+import { isSecondClick } from '../../shell/kit/isSecondClick'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import './ProjectCard.css'
@@ -23,7 +24,7 @@ export function ProjectCard({ item, style }: ProjectCardProps) {
         aria-label={ariaLabel}
         onPointerEnter={onPrefetch}
         onFocus={onPrefetch}
-        onClick={onActivate}
+        onClick={(event) => isSecondClick(event) || onActivate()}
       >
         <span className="project-card-art" aria-hidden="true">
           {image && <img src={loadableAddress(image)} alt="" decoding="sync" draggable={false} />}

@@ -2,6 +2,7 @@ import '../theme/page.css'
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { desktopApi } from '../desktopApi'
+import { TextFieldMenu } from '../kit/TextFieldMenu'
 import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
 import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
@@ -31,6 +32,7 @@ globalThis.briskLoomRoot.render(
   <>
     <ApplicationThemeSync />
     <ApplicationLanguageSync />
+    <TextFieldMenu />
     {content}
   </>,
 )

@@ -9,7 +9,7 @@ export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
   const store = useSettingsStore(initialTab)
   useKeyLayer(true, {
     last(event) {
-      const closes = event.key === 'Escape' || isCommandKey(event, 'w')
+      const closes = event.key === 'Escape' || isCommandKey(event, 'w') || isCommandKey(event, 'shift+w')
       if (!closes) return
       event.preventDefault()
       closeWindow()

@@ -3,10 +3,10 @@ import { flushSync } from 'react-dom'
 import { closeContextMenu } from '../actions/FileContextMenu'
 import { scrollSource } from '../scrolling/scrollSource'
 import { attachFileManagerWheelScroll } from '../scrolling/wheelMotion'
-import { type GalleryRow, getRowIndexAtOffset } from './galleryRows'
+import { type CollectionRow, findRowAt, findRowOf, findRowReaching } from './collectionRows'
 
-/** Room around the pictures: for the toolbar above, and for raised pictures to grow into. */
-export const GALLERY_INSETS = { top: 72, side: 24, bottom: 28 } as const
+/** Room around the files: for the toolbar above, and for raised pictures to grow into. */
+export const COLLECTION_INSETS = { top: 72, side: 24, bottom: 28 } as const
 
 /** Browsers scroll and place things within some 30 million pixels; beyond this, one pixel stands for several. */
 const MOST_SCROLL_HEIGHT = 15_000_000
@@ -22,7 +22,7 @@ const SETTLE_DELAY = 90
 /** The rows on the page, and the place from which theirs are counted. */
 interface DrawnRows {
   /** New ones take their place together with the position in them, so that no file leaves the page in between. */
-  readonly rows: readonly GalleryRow[]
+  readonly rows: readonly CollectionRow[]
   readonly first: number
   /** The row after the last. */
   readonly behind: number
@@ -37,12 +37,12 @@ type Commit = (change: () => void) => void
 const commitWithRender: Commit = (change) => change()
 
 /**
- * The position in a gallery and the rows to draw for it. The page sets the position itself, after it has drawn the
+ * The position in a collection and the rows to draw for it. The page sets the position itself, after it has drawn the
  * rows, so that no frame shows a place without them.
  */
-export function useGalleryScroll(
+export function useCollectionScroll(
   scroller: RefObject<HTMLElement | null>,
-  rows: readonly GalleryRow[],
+  rows: readonly CollectionRow[],
   clientHeight: number,
   question: string,
 ) {
@@ -56,8 +56,8 @@ export function useGalleryScroll(
     isFlying: false,
   })
   const lastRow = rows.at(-1)
-  const { top: above, bottom: below } = GALLERY_INSETS
-  const wholeHeight = lastRow ? above + lastRow.top + lastRow.height + below : 0
+  const { top: above, bottom: below } = COLLECTION_INSETS
+  const wholeHeight = lastRow ? above + lastRow.reach + below : 0
   const scrollHeight = Math.min(wholeHeight, MOST_SCROLL_HEIGHT)
 
   /** What events between two renders need to know. `written` is the scroller's position as the page has set it. */
@@ -78,9 +78,9 @@ export function useGalleryScroll(
       if (isJump) now.jumpedAt = time
       // What lies around the view is gone before anybody could see it.
       const margin = isFlying ? 0 : MARGIN
-      const start = top - GALLERY_INSETS.top - margin
-      const first = getRowIndexAtOffset(rows, start)
-      const behind = getRowIndexAtOffset(rows, start + clientHeight + 2 * margin) + 1
+      const start = top - COLLECTION_INSETS.top - margin
+      const first = findRowReaching(rows, start)
+      const behind = findRowAt(rows, start + clientHeight + 2 * margin) + 1
       const base = Math.floor((rows[first]?.top ?? 0) / BASE_STEP) * BASE_STEP
       now.top = top
       // Not when the position only follows what is in view, as files arrive above it.
@@ -126,6 +126,8 @@ export function useGalleryScroll(
     })
     let settling: ReturnType<typeof setTimeout> | undefined
     const land = () => {
+      // Not back to where the page has seen it last: the browser may be scrolling still.
+      followScroller()
       moveTo(view.current.top)
       settling = setTimeout(() => element.classList.remove('file-gallery-scrolling'), SETTLE_DELAY)
     }
@@ -133,6 +135,9 @@ export function useGalleryScroll(
       element.classList.add('file-gallery-scrolling')
       clearTimeout(settling)
       settling = setTimeout(land, FLIGHT_INTERVAL)
+      followScroller()
+    }
+    const followScroller = () => {
       const { written, wholeHeight, scrollHeight, clientHeight } = view.current
       if (Math.abs(element.scrollTop - written) < 1) return
       // Somebody else has moved the scroller: a finger, a key, or the focus on its way to a file.
@@ -151,17 +156,17 @@ export function useGalleryScroll(
 
   useKeptPlace(view, rows, clientHeight, question, moveTo)
 
-  /** Brings a row into view, by the shortest way. For layout effects. */
-  const showRow = useCallback(
-    ({ top, height }: GalleryRow) => {
+  /** Brings a part of the collection into view, by the shortest way. For layout effects. */
+  const showPlace = useCallback(
+    ({ top, height }: Pick<CollectionRow, 'top' | 'height'>) => {
       const now = view.current
-      const lowest = GALLERY_INSETS.top + top + height + GALLERY_INSETS.bottom - now.clientHeight
+      const lowest = COLLECTION_INSETS.top + top + height + COLLECTION_INSETS.bottom - now.clientHeight
       const wanted = Math.min(top, Math.max(now.top, lowest))
       if (wanted !== now.top) moveTo(wanted, commitWithRender)
     },
     [moveTo],
   )
-  return { drawn, scrollHeight, layer, showRow }
+  return { drawn, scrollHeight, layer, showPlace }
 }
 
 /**
@@ -170,21 +175,21 @@ export function useGalleryScroll(
  */
 function useKeptPlace(
   view: RefObject<{ readonly top: number }>,
-  rows: readonly GalleryRow[],
+  rows: readonly CollectionRow[],
   clientHeight: number,
   question: string,
   moveTo: (top: number, commit: Commit) => void,
 ) {
   const answered = useRef(question)
-  const kept = useRef({ elementId: '', distance: 0 })
+  const kept = useRef({ rowId: '', distance: 0 })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another height of the view shows other rows.
   useLayoutEffect(() => {
-    const { elementId, distance } = kept.current
+    const { rowId, distance } = kept.current
     let { top } = view.current
     if (answered.current !== question) top = 0
     else if (top > 0) {
-      const row = findRowOf(rows, elementId)
+      const row = findKeptRow(rows, rowId)
       if (row) top = row.top - distance
     }
     answered.current = question
@@ -194,16 +199,19 @@ function useKeptPlace(
   useEffect(() => {
     const remember = () => {
       const { top } = view.current
-      const row = rows[getRowIndexAtOffset(rows, top)]
-      kept.current = { elementId: row?.cells[0]?.entry.item.id ?? '', distance: (row?.top ?? 0) - top }
+      const row = rows[findRowAt(rows, top)]
+      kept.current = { rowId: row ? readRowId(row) : '', distance: (row?.top ?? 0) - top }
     }
     remember()
     return scrollSource.subscribe(remember)
   }, [rows, view])
 }
 
-export function findRowOf(rows: readonly GalleryRow[], elementId: string | null): GalleryRow | undefined {
-  return elementId
-    ? rows.find(({ cells }) => cells.some(({ entry }) => entry.item.id === elementId))
-    : undefined
+/** By its heading or its first file, which may stand in the middle of another row later. */
+function readRowId({ heading, cells }: CollectionRow): string {
+  return heading?.group.id ?? cells[0]?.entry.item.id ?? ''
+}
+
+function findKeptRow(rows: readonly CollectionRow[], rowId: string): CollectionRow | undefined {
+  return findRowOf(rows, rowId) ?? rows.find(({ heading }) => heading?.group.id === rowId)
 }

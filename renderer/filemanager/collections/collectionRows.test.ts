@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { makeTestEntry } from '../entries/makeTestFile'
+import {
+  type CollectionFrame,
+  type CollectionRow,
+  findRowAt,
+  findRowReaching,
+  placeFiles,
+  placeGroups,
+} from './collectionRows'
+
+/** Panoramas beside tall strips, so that columns hang far below each other. */
+const makeEntries = (count: number) =>
+  Array.from({ length: count }, (_, index) => {
+    const shape = { sourceWidth: [400, 100, 800][index % 3], sourceHeight: [300, 700, 100][(index * 7) % 3] }
+    return makeTestEntry(String(index), shape)
+  })
+const frame = (mode: 'masonry' | 'equal-height' | null): CollectionFrame => ({
+  width: 700,
+  gap: 10,
+  ratios: new Map(),
+  layout: mode && { mode, size: 'small' },
+})
+const listPlaces = (rows: readonly CollectionRow[]) =>
+  rows.flatMap(({ top, cells }) =>
+    cells.map((cell) => ({ id: cell.entry.item.id, top: top + (cell.top ?? 0), height: cell.height })),
+  )
+
+test.each(['masonry', 'equal-height', null] as const)(
+  'in %s, every view has all files that reach into it',
+  (mode) => {
+    const entries = makeEntries(300)
+    const half = { label: '', entries: entries.slice(150) }
+    const groups = [
+      { ...half, id: 'a', entries: entries.slice(0, 150) },
+      { ...half, id: 'b' },
+      { ...half, id: 'c', entries: entries.slice(0, 7) },
+    ]
+    for (const rows of [placeFiles(entries, frame(mode)), placeGroups(groups, new Set(['b']), frame(mode))]) {
+      const end = rows.at(-1)?.reach ?? 0
+      for (let start = 0; start < end; start += 170) {
+        const drawn = listPlaces(rows.slice(findRowReaching(rows, start), findRowAt(rows, start + 600) + 1))
+        const seen = listPlaces(rows).filter(({ top, height }) => top + height > start && top < start + 600)
+        expect(drawn).toEqual(expect.arrayContaining(seen))
+        expect(drawn.length).toBeLessThan(seen.length + 20)
+      }
+    }
+  },
+)
+
+test('a folded group keeps its first row, in columns the first file of each', () => {
+  const group = { id: 'a', label: '', entries: makeEntries(12) }
+  const [heading, ...rows] = placeGroups([group], new Set(['a']), frame('masonry'))
+  expect(heading?.heading).toMatchObject({ isFolded: true, hasMoreRows: true })
+  expect(rows.map(({ cells }) => cells.map(({ entry, top }) => [entry.item.id, top]))).toEqual([
+    [
+      ['0', 0],
+      ['1', 0],
+      ['2', 0],
+      ['3', 0],
+    ],
+  ])
+})
