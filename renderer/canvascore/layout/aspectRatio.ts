@@ -4,7 +4,7 @@ import { CANVAS_MODEL_EXTENSIONS, getAssetExtension, isSpineSkeletonFile } from 
 import type { OrganizeEntry } from '../organize/organizeEntry'
 
 /** Shape of the drawn previews of files that are no pictures. */
-const CANVAS_PREVIEW_ASPECT_RATIO = 640 / 440
+export const CANVAS_PREVIEW_ASPECT_RATIO = 640 / 440
 const CANVAS_PDF_PREVIEW_ASPECT_RATIO = 0.72
 
 const CANVAS_PREVIEW_EXTENSIONS = new Set([

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { useStore } from '../../shell/store/createStore'
@@ -11,31 +11,26 @@ export function useCurrentGroups(entries: readonly OrganizeEntry[]): readonly Fi
   const groupKey = useStore(fileManagerStore, ({ preference }) => preference.groupKey)
   const language = useAppLanguage()
   const now = useGroupingTime()
-  const last = useRef<readonly FileManagerGroup[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are named in the present language.
-  const groups = useMemo(() => {
-    if (groupKey === 'none') return null
-    return keepUnchanged(groupFileManagerEntries(entries, groupKey, now), last.current)
+  return useMemo(() => {
+    return groupKey === 'none' ? null : keepUnchanged(groupFileManagerEntries(entries, groupKey, now))
   }, [entries, groupKey, now, language])
-  useEffect(() => {
-    last.current = groups ?? []
-  }, [groups])
-  return groups
 }
 
+/** Outlives a rendering that is given up for a newer one. */
+let lastGroups: readonly FileManagerGroup[] = []
+
 /** A group with the same files keeps its list of them, so that it is not laid out anew. */
-function keepUnchanged(
-  groups: readonly FileManagerGroup[],
-  known: readonly FileManagerGroup[],
-): readonly FileManagerGroup[] {
-  const knownEntries = new Map(known.map(({ id, entries }) => [id, entries]))
-  return groups.map((group) => {
+function keepUnchanged(groups: readonly FileManagerGroup[]): readonly FileManagerGroup[] {
+  const knownEntries = new Map(lastGroups.map(({ id, entries }) => [id, entries]))
+  lastGroups = groups.map((group) => {
     const entries = knownEntries.get(group.id)
     const isUnchanged =
       entries?.length === group.entries.length &&
       entries.every((entry, index) => entry === group.entries[index])
     return isUnchanged ? { ...group, entries } : group
   })
+  return lastGroups
 }
 
 /** Moves on shortly after each midnight, when today becomes yesterday. */
