@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
+
+const files = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => {
+  const file = { id: name, projectId: 'space', relativePath: name, name, extension: 'jpg', size: 1 }
+  return { ...file, modifiedAt: '2026-01-01T00:00:00Z', contentHash: name } as ProjectFile
+})
+let finishRead = () => {}
+vi.stubGlobal('briskLoom', {
+  listProjectFilePage: () =>
+    new Promise((resolve) => {
+      finishRead = () => resolve({ status: 'ok', files, nextCursor: null })
+    }),
+  listProjectAssetPage: async () => ({ status: 'ok', assets: [], nextCursor: null }),
+  getProjectIndexSummary: async () => ({ projectId: 'space', fileCount: files.length, totalSize: 3 }),
+})
+
+test('a change shows at once, and no read that began before it brings the old files back', async () => {
+  const { appStore, NO_OPEN_SPACE } = await import('../appStore')
+  const { changeRecords } = await import('./changeRecords')
+  const { loadProjectData } = await import('./loadProjectData')
+  const { dropSnapshots } = await import('./spaceSnapshots')
+  const readShown = () => appStore.getState().files.map(({ relativePath }) => relativePath)
+  const open = () => appStore.setState({ ...NO_OPEN_SPACE, activeProject: { id: 'space' } as LocalProject })
+
+  open()
+  const firstRead = loadProjectData('space')
+  finishRead()
+  await firstRead
+  expect(readShown()).toEqual(['a.jpg', 'b.jpg', 'c.jpg'])
+
+  dropSnapshots('space')
+  const secondRead = loadProjectData('space')
+  const movedFiles = [{ fileId: 'a.jpg', relativePath: 'z/a.jpg' }]
+  await changeRecords('space', { removedFileIds: ['b.jpg'], movedFiles })
+  expect(readShown()).toEqual(['c.jpg', 'z/a.jpg'])
+  finishRead()
+  await secondRead
+  expect(readShown()).toEqual(['c.jpg', 'z/a.jpg'])
+  expect(appStore.getState().fileCounts.get('space')).toBe(2)
+
+  // Changed while it is closed, and opened again.
+  appStore.setState(NO_OPEN_SPACE)
+  await changeRecords('space', { removedFileIds: ['c.jpg'] })
+  open()
+  await loadProjectData('space')
+  expect(readShown()).toEqual(['z/a.jpg'])
+})
