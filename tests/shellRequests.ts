@@ -41,13 +41,14 @@ export function openShellRequests() {
     send: (_channel: string, event: ScanProgressEvent) => progress.push(event),
   } as unknown as DesktopPage
   const ignore = () => {}
+  const logger = { info: ignore, warn: ignore, error: ignore }
   const library = openLibrary(shell, {
     userDataPath: join(folder, 'data'),
     migrationDirectory: join(import.meta.dirname, '..', 'migrations'),
-    logger: { info: ignore, warn: ignore, error: ignore },
+    logger,
     getProgressReceiver: () => null,
   })
-  const answerChannel = createAnswerChannel(shell, () => false)
+  const { answerChannel } = createAnswerChannel(shell, () => false, logger)
   registerProjectIpcHandlers(answerChannel, library)
   registerFileIpcHandlers(answerChannel, library)
 

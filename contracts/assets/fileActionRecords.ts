@@ -40,7 +40,10 @@ export type SaveAssetAsResult = z.infer<typeof saveAssetAsResultSchema>
 
 export const saveAssetsAsRequestSchema = z.object({
   projectId: projectIdSchema,
-  sourceRelativePaths: z.array(safeRelativePathSchema).check(z.minLength(1), z.maxLength(10_000)),
+  sourceRelativePaths: z.array(safeRelativePathSchema).check(
+    z.minLength(1),
+    z.refine((paths) => paths.length <= 10_000, '一次最多导出 10000 个文件'),
+  ),
 })
 export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 

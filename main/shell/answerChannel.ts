@@ -7,6 +7,9 @@ import {
 } from '../../contracts/channels'
 import { checkValue } from '../../contracts/checkValue'
 import type { DesktopPage, DesktopShell } from '../desktop/DesktopShell'
+import type { DesktopLogger } from '../library/DesktopLogger'
+import { describeFailure } from '../library/describeFailure'
+import { errorMessage } from '../library/errorMessage'
 
 type Answers = {
   readonly [Key in RequestKey]: (
@@ -17,13 +20,27 @@ type Answers = {
 
 export type AnswerChannel = <Key extends RequestKey>(key: Key, answer: Answers[Key]) => void
 
+export interface ChannelAnswers {
+  readonly answerChannel: AnswerChannel
+  /** Fails for a row of the channel table that nobody answers: its pages would learn of it one by one. */
+  checkAllAnswered(): void
+}
+
 /**
  * Registers handlers by their rows of the channel table: a wrong request is refused before its handler runs, and
  * a wrong reply never leaves. Once `isStopped` is true, requests stay unanswered: their pages are about to close,
  * and what the handlers would work on is closed already.
  */
-export function createAnswerChannel(shell: DesktopShell, isStopped: () => boolean): AnswerChannel {
-  return (key, answer) => {
+export function createAnswerChannel(
+  shell: DesktopShell,
+  isStopped: () => boolean,
+  logger: DesktopLogger,
+): ChannelAnswers {
+  const unanswered = new Set<string>()
+  for (const [key, row] of Object.entries(channels)) if ('operation' in row) unanswered.add(key)
+
+  const answerChannel: AnswerChannel = (key, answer) => {
+    unanswered.delete(key)
     const row: RequestRow = channels[key]
     const { reply: replySchema, replyIsChecked, request: requestSchema } = row
     shell.handle(row.name, async (sender, value) => {
@@ -34,9 +51,17 @@ export function createAnswerChannel(shell: DesktopShell, isStopped: () => boolea
         return replySchema && !replyIsChecked ? checkValue(replySchema, reply) : reply
       } catch (error) {
         if (isStopped()) return never
-        throw error
+        const text = describeFailure(error)
+        if (text !== errorMessage(error)) logger.warn('request.failed', { channel: row.name, error })
+        throw new Error(text, { cause: error })
       }
     })
+  }
+  return {
+    answerChannel,
+    checkAllAnswered() {
+      if (unanswered.size > 0) throw new Error(`Channels without a handler: ${[...unanswered].join(', ')}`)
+    },
   }
 }
 

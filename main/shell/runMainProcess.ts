@@ -61,7 +61,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
   logFailures(shell, logger)
 
   let isStopped = false
-  const answerChannel = createAnswerChannel(shell, () => isStopped)
+  const { answerChannel, checkAllAnswered } = createAnswerChannel(shell, () => isStopped, logger)
   const surroundings = { shell, logger: muteWhen(logger, () => isStopped) }
   const mainWindow: MainWindow = new MainWindow({
     ...surroundings,
@@ -106,6 +106,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
   previewWindows.registerIpcHandlers(answerChannel)
   imageEditorWindows.registerIpcHandlers(answerChannel, mainWindow, library.assetVersionRepository)
   settingsWindow.registerIpcHandlers(answerChannel, mainWindow)
+  checkAllAnswered()
 
   const window = mainWindow.createWindow()
   window.page.once('loaded', () => appUpdateService.scheduleAutomaticCheck())

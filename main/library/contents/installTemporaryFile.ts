@@ -1,6 +1,7 @@
 import { closeSync, lstatSync, openSync, renameSync, rmSync, type Stats, unlinkSync } from 'node:fs'
 import { link, lstat, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
+import { UserError } from '../../../contracts/language/UserError'
 import { hasErrorCode } from '../hasErrorCode'
 
 const MAX_NAME_ATTEMPTS = 9999
@@ -35,7 +36,7 @@ export async function installUnderFreeName(temporaryPath: string, wishedPath: st
     const path = numberedPath(wishedPath, number)
     if (await installTemporaryFile(temporaryPath, path)) return path
   }
-  throw new Error('无法为导入图片生成文件名')
+  throw new UserError('无法为导入图片生成文件名')
 }
 
 async function placeFile(temporaryPath: string, finalPath: string, { replace }: InstallOptions) {

@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import { UserError } from '../../../contracts/language/UserError'
 import { type Migration, readMigrations } from './readMigrations'
 
 export type ProjectDatabase = Database.Database
@@ -46,7 +47,7 @@ function migrate(database: ProjectDatabase, migrations: readonly Migration[]): P
       })()
     } catch (cause) {
       database.close()
-      throw new Error(`数据库迁移失败：${name}`, { cause })
+      throw new UserError('数据库迁移失败：{0}', [name], { cause })
     }
   }
   return database

@@ -1,3 +1,4 @@
+import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectDatabase } from './openProjectDatabase'
 
 /**
@@ -14,7 +15,7 @@ export function readIndexRevision(database: ProjectDatabase) {
     isScanning: (projectId: string) => boolean,
   ): number | 'stale' => {
     const revision = statement.get(projectId)
-    if (revision === undefined) throw new Error('本地项目不存在')
+    if (revision === undefined) throw new UserError('本地项目不存在')
     if (!cursor || cursor.revision === revision) return revision
     // Each batch of a scan moves the revision; a large space could not be read before its scan had ended. The
     // old revision is handed on, so a list that outlasts the scan is read once more, whole.

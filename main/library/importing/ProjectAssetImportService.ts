@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { realpath } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type {
@@ -10,11 +9,13 @@ import type {
   ProjectAssetImportInspectionResult,
   ProjectAssetImportResult,
 } from '../../../contracts/assets/importRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { pathExists } from '../contents/installTemporaryFile'
-import { errorMessage } from '../errorMessage'
+import { describeFailure } from '../describeFailure'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
+import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { findImportConflicts, PreflightSessions } from './findImportConflicts'
 import {
@@ -94,7 +95,7 @@ export class ProjectAssetImportService {
           imported.push({ name, file: await importNewFile(this.#stores, space, file) })
         }
       } catch (error) {
-        failures.push({ name, message: errorMessage(error) || '图片导入失败' })
+        failures.push({ name, message: describeFailure(error, '图片导入失败') })
       }
     }
 
@@ -103,7 +104,7 @@ export class ProjectAssetImportService {
       const files = imported.map(({ file }) => file)
       recorded = this.#record(space, files, 'import', request.note)
     } catch (error) {
-      const message = errorMessage(error) || '导入图片索引失败'
+      const message = describeFailure(error, '导入图片索引失败')
       failures.push(...imported.map(({ name }) => ({ name, message })))
     }
     return {
@@ -131,19 +132,19 @@ export class ProjectAssetImportService {
     relativePath,
     note,
   }: GeneratedImage): Promise<{ file: ProjectFile; asset: DesktopAsset }> {
-    if (!isAbsolute(sourcePath)) throw new Error('生成图片的源文件路径无效')
+    if (!isAbsolute(sourcePath)) throw new UserError('生成图片的源文件路径无效')
     const space = await this.#openSpace(projectId)
     const name = relativePath.split(/[/\\]/).at(-1) ?? relativePath
     const imported = await importNewFile(this.#stores, space, { name, relativePath, sourcePath })
     const [recorded] = this.#record(space, [imported], 'manual', note)
     const asset = recorded && this.#stores.versions.getById(recorded.assetId)
-    if (!asset) throw new Error('生成图片素材不存在')
+    if (!asset) throw new UserError('生成图片素材不存在')
     return { file: recorded.file, asset }
   }
 
   async #openSpace(projectId: string): Promise<ImportSpace> {
     const { sourceDirectory } = this.#projects.requireById(projectId)
-    return { projectId, rootPath: await realpath(sourceDirectory) }
+    return { projectId, rootPath: await resolveSpaceFolder(sourceDirectory) }
   }
 
   async #importVersion(
@@ -153,7 +154,7 @@ export class ProjectAssetImportService {
   ): Promise<ProjectAssetImportResult> {
     const [incoming] = files
     const asset = this.#stores.versions.getById(assetId)
-    if (!incoming || asset?.projectId !== space.projectId) throw new Error('素材不存在')
+    if (!incoming || asset?.projectId !== space.projectId) throw new UserError('素材不存在')
     if (isHiddenImportInput(incoming)) return { ...emptyResult(), skipped: 1 }
     const file = await importNewVersion(this.#stores, space, incoming, asset, note)
     return this.#toResult(space, [{ file, assetId }])
@@ -164,7 +165,7 @@ export class ProjectAssetImportService {
     const source = this.#stores.versions.getSourceIndex(projectId, relativePath)
     // The user may delete the incoming file next, so the kept one must really be there.
     const isThere = file && source && (await pathExists(join(rootPath, relativePath)))
-    if (!isThere) throw new Error('已有文件尚未完成索引，暂时无法使用')
+    if (!isThere) throw new UserError('已有文件尚未完成索引，暂时无法使用')
     return { file, assetId: source.assetId }
   }
 
@@ -179,14 +180,14 @@ export class ProjectAssetImportService {
     return files.writeTogether(() => {
       files.upsertBatch(projectId, `import-${randomUUID()}`, imported)
       const accepted = files.updateContentHashes(projectId, imported)
-      if (accepted.length < imported.length) throw new Error('导入图片索引失败，请重试')
+      if (accepted.length < imported.length) throw new UserError('导入图片索引失败，请重试')
       const assets = versions.reconcileHashedFiles(
         projectId,
         accepted.map((file) => ({ ...file, origin, note })),
       )
       return assets.map(({ relativePath, assetId }) => {
         const file = files.getByRelativePath(projectId, relativePath)
-        if (!file) throw new Error('导入图片索引失败，请重试')
+        if (!file) throw new UserError('导入图片索引失败，请重试')
         return { file, assetId }
       })
     })

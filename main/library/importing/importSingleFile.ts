@@ -8,7 +8,7 @@ import {
   pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import type { ImportAssetFile } from '../../../contracts/assets/importRecords'
-import { translate } from '../../../contracts/language/translate'
+import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
   copyReferencedSource,
@@ -104,12 +104,12 @@ export async function importNewVersion(
   const { sourceRelativePath } = asset
   return withImport(stores, space, file, async ({ source, extension }) => {
     if (!areCompatible(pathExtension(sourceRelativePath), extension)) {
-      throw new Error('新版本需要与源文件保持相同格式')
+      throw new UserError('新版本需要与源文件保持相同格式')
     }
     resolveInside(space.rootPath, sourceRelativePath, '素材路径无效')
     // Asked first: afterwards the version would be there although the import failed.
     const indexed = files.getByRelativePath(space.projectId, sourceRelativePath)
-    if (!indexed) throw new Error('素材索引不存在，请先同步目录')
+    if (!indexed) throw new UserError('素材索引不存在，请先同步目录')
 
     const isCamera = isProjectCameraImageExtension(extension)
     const needsOwnThumbnail = isCamera || isProjectPsdExtension(extension)
@@ -119,7 +119,7 @@ export async function importNewVersion(
         ? await ensureContentBlobAndThumbnailFromSource(source.path, storeRoot, thumbnailCacheRoot)
         : await ensureContentBlobFromSource(source.path, storeRoot)
     const working = asset.versions.find((version) => version.id === asset.workingVersionId)
-    if (working?.contentHash === stored.contentHash) throw new Error('新版本与当前版本相同')
+    if (working?.contentHash === stored.contentHash) throw new UserError('新版本与当前版本相同')
     if (needsOwnThumbnail) {
       await ensureProjectThumbnail(stored.path, thumbnailCacheRoot, stored.contentHash, 'gallery', {
         sourceRelativePath,
@@ -150,10 +150,10 @@ async function readExtension(file: ImportAssetFile, { path }: ImportSource): Pro
   const isReadable = isPsd ? await readPsdDimensions(path).catch(() => null) : picture
   const mustBeReadable = isProjectRasterExtension(requested) && !isProjectCameraImageExtension(requested)
   if (mustBeReadable && !isReadable) {
-    throw new Error(translate('zh-CN', '{0} 已损坏或无法读取', [file.name]))
+    throw new UserError('{0} 已损坏或无法读取', [file.name])
   }
   const extension = detectSupportedExtension(file, picture)
-  if (!extension) throw new Error(translate('zh-CN', '{0} 不是支持的文件', [file.name]))
+  if (!extension) throw new UserError('{0} 不是支持的文件', [file.name])
   return extension
 }
 

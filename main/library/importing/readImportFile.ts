@@ -8,7 +8,7 @@ import {
   pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { IMPORT_TRANSFER_FILE_MAX_BYTES, type ImportAssetFile } from '../../../contracts/assets/importRecords'
-import { translate } from '../../../contracts/language/translate'
+import { UserError } from '../../../contracts/language/UserError'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
@@ -97,7 +97,7 @@ export async function readPicture(
 export async function hashImportInput(file: ImportAssetFile, nativePath: string | null): Promise<string> {
   if (nativePath) return hashProjectFile(nativePath)
   if (file.data) return createHash('sha256').update(file.data).digest('hex')
-  throw new Error(translate('zh-CN', '{0} 的源文件无法读取', [file.name]))
+  throw new UserError('{0} 的源文件无法读取', [file.name])
 }
 
 /** Bytes lie in the upload folder while the step runs. */
@@ -110,18 +110,18 @@ export async function withImportSource<Result>(
   const native = await findNativeFile(file)
   if (native) {
     const { path, stats } = native
-    if (stats.size === 0) throw new Error(translate('zh-CN', '{0} 是空文件', [name]))
+    if (stats.size === 0) throw new UserError('{0} 是空文件', [name])
     if (stats.size > MAX_NATIVE_SOURCE_FILE_BYTES) {
-      throw new Error(translate('zh-CN', '{0} 超过 4GB，暂时无法导入', [name]))
+      throw new UserError('{0} 超过 4GB，暂时无法导入', [name])
     }
     const modifiedAt = fileTimeText(stats.mtimeMs)
     const createdAt = stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt
     return step({ path, size: stats.size, createdAt, modifiedAt })
   }
 
-  if (!data?.byteLength) throw new Error(translate('zh-CN', '{0} 的源文件无法读取', [name]))
+  if (!data?.byteLength) throw new UserError('{0} 的源文件无法读取', [name])
   if (data.byteLength > IMPORT_TRANSFER_FILE_MAX_BYTES) {
-    throw new Error(translate('zh-CN', '{0} 超过 100MB，无法通过当前导入方式传输', [name]))
+    throw new UserError('{0} 超过 100MB，无法通过当前导入方式传输', [name])
   }
   await mkdir(uploadFolder, { recursive: true })
   return withTemporaryFile(join(uploadFolder, '.briskloom-upload-'), async (path) => {

@@ -4,6 +4,8 @@ import { access, chmod, constants, lstat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import type { MessageKey } from '../../../contracts/language/english'
+import { UserError } from '../../../contracts/language/UserError'
 import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
@@ -16,7 +18,7 @@ import type { ImportSpace, ImportStores } from './importSingleFile'
 import { ensureTargetFolder, resolveInside } from './importTarget'
 import { readDimensions } from './readDimensions'
 
-const CHANGED_OUTSIDE = '源文件已在外部修改，请先同步目录再保存'
+const CHANGED_OUTSIDE: MessageKey = '源文件已在外部修改，请先同步目录再保存'
 
 /** Puts a version's bytes into its source file, records them and confirms the version. The bytes there are kept. */
 export async function writeVersionBack(
@@ -37,18 +39,18 @@ export async function writeVersionBack(
   const replaced = await readStats(path)
   const contentPath = await findContent(stores, space, version, '这个版本的原文件已丢失，暂时无法使用')
   const dimensions = await readDimensions(contentPath, sourceRelativePath).catch(() => {
-    throw new Error('这个版本的原文件已损坏，暂时无法使用')
+    throw new UserError('这个版本的原文件已损坏，暂时无法使用')
   })
   const replacedHash = replaced?.isFile() ? await hashProjectFile(path) : null
   if (replaced) {
     if (!replacedHash || indexed?.contentHash !== replacedHash) {
       // Some programs change a file and keep its size and time: the next scan has to read it all the same.
       if (indexed) files.forgetContentHash(indexed)
-      throw new Error(CHANGED_OUTSIDE)
+      throw new UserError(CHANGED_OUTSIDE)
     }
     // The asset's own file may be gone, and its name taken by the file of another asset.
     const holder = versions.getSourceIndex(space.projectId, sourceRelativePath)
-    if (holder && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
+    if (holder && holder.assetId !== assetId) throw new UserError('同一文件夹中已有同名文件')
     const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
     await ensureContentBlob(path, storeRoot, replacedHash).catch((error) => {
       checkUnchanged(path, replaced)
@@ -66,7 +68,7 @@ export async function writeVersionBack(
   return files.writeTogether(() => {
     files.upsertBatch(space.projectId, randomUUID(), [{ ...file, name, extension, createdAt }])
     const accepted = files.updateContentHashes(space.projectId, [{ ...file, contentHash, ...dimensions }])
-    if (accepted.length === 0) throw new Error('版本文件写入失败，请重试')
+    if (accepted.length === 0) throw new UserError('版本文件写入失败，请重试')
     return versions.applyVersion(assetId, versionId, file, note)
   })
 }
@@ -82,7 +84,7 @@ export async function checkVersionContent(
   resolveInside(space.rootPath, version.sourceRelativePath, '素材路径无效')
   const contentPath = await findContent(stores, space, version, '空间版本中的图片原文件已丢失')
   await readDimensions(contentPath, version.sourceRelativePath).catch(() => {
-    throw new Error('空间版本中的原文件已损坏')
+    throw new UserError('空间版本中的原文件已损坏')
   })
 }
 
@@ -90,7 +92,7 @@ async function findContent(
   { versions, contentStoreBaseRoot }: ImportStores,
   { projectId, rootPath }: ImportSpace,
   { contentHash }: VersionToApply,
-  lostMessage: string,
+  lostMessage: MessageKey,
 ): Promise<string> {
   const path = await resolveReferencedContent(
     versions,
@@ -100,7 +102,7 @@ async function findContent(
     contentHash,
   )
   await access(path, constants.R_OK).catch(() => {
-    throw new Error(lostMessage)
+    throw new UserError(lostMessage)
   })
   return path
 }
@@ -117,7 +119,7 @@ async function replaceContent(
 ): Promise<Stats> {
   return withTemporaryFile(join(dirname(path), '.briskloom-version-'), async (temporaryPath) => {
     if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
-      throw new Error('这个版本的原文件已损坏，暂时无法使用')
+      throw new UserError('这个版本的原文件已损坏，暂时无法使用')
     }
     if (replaced) await chmod(temporaryPath, replaced.mode & 0o777)
     const written = await lstat(temporaryPath)
@@ -129,7 +131,7 @@ async function replaceContent(
 /** The user may have saved the file, or made it anew, while its bytes were being stored. */
 async function replaceUnchanged(temporaryPath: string, path: string, earlier: Stats | null): Promise<void> {
   if (!earlier) {
-    if (!(await installTemporaryFile(temporaryPath, path))) throw new Error(CHANGED_OUTSIDE)
+    if (!(await installTemporaryFile(temporaryPath, path))) throw new UserError(CHANGED_OUTSIDE)
     return
   }
   // Without a pause in which the file could be saved once more.
@@ -138,7 +140,7 @@ async function replaceUnchanged(temporaryPath: string, path: string, earlier: St
 }
 
 function checkUnchanged(path: string, earlier: Stats): void {
-  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new Error(CHANGED_OUTSIDE)
+  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new UserError(CHANGED_OUTSIDE)
 }
 
 async function readStats(path: string): Promise<Stats | null> {

@@ -256,11 +256,11 @@ test('requests during a job lead to one further job, for the last page that aske
   expect(library.scans.isScanning(project.id)).toBe(false)
 })
 
-test('an error of the database fails the job with its text and lets the next one run', async () => {
+test('an error of the database fails the job in words and lets the next one run', async () => {
   write('a.txt')
   library.database.exec(`
     CREATE TRIGGER refuse BEFORE INSERT ON assets BEGIN SELECT raise(ABORT, 'The disk is full'); END`)
-  expect(await scan()).toMatchObject({ status: 'failed', error: 'The disk is full' })
+  expect(await scan()).toMatchObject({ status: 'failed', error: '文件读取失败，请重试' })
   // The hash goes with the asset, or the next scan would take the file for settled.
   expect(fileAt('a.txt')?.contentHash).toBeNull()
   library.database.exec('DROP TRIGGER refuse')

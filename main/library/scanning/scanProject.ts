@@ -1,5 +1,5 @@
 import { availableParallelism } from 'node:os'
-import { errorMessage } from '../errorMessage'
+import { describeFailure } from '../describeFailure'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import type { ScanWorkerData, ScanWorkerMessage } from './scanMessages'
@@ -48,7 +48,7 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
       unreadPaths,
     })
   } catch (error) {
-    emit({ type: 'error', error: errorMessage(error) || '读取失败' })
+    emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
 }
 

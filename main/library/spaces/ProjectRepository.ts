@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { UserError } from '../../../contracts/language/UserError'
 import {
   type ProjectCanvasDocument,
   projectCanvasDocumentSchema,
@@ -34,7 +35,7 @@ export class ProjectRepository {
   /** Fails for a space that is unknown or removed. */
   requireById(projectId: string): LocalProject {
     const project = this.getById(projectId)
-    if (!project) throw new Error('本地项目不存在')
+    if (!project) throw new UserError('本地项目不存在')
     return project
   }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
+import { UserError } from '../../../contracts/language/UserError'
 import {
   type ProjectSpaceVersion,
   projectSpaceVersionSchema,
@@ -40,9 +41,9 @@ export class ProjectVersionRepository {
 
   get(projectId: string, versionId: string): StoredSpaceVersion {
     const row = this.#statements.get.get(projectId, versionId)
-    if (!row) throw new Error('空间版本不存在')
+    if (!row) throw new UserError('空间版本不存在')
     const map = assetVersionMapSchema.safeParse(parseJson(row.assetVersionMap))
-    if (!map.success) throw new Error('空间版本文件状态无效')
+    if (!map.success) throw new UserError('空间版本文件状态无效')
     return { version: projectSpaceVersionSchema.parse(row), payload: row.payload, assetVersionMap: map.data }
   }
 
@@ -70,7 +71,7 @@ export class ProjectVersionRepository {
 
 function summarizePayload(payload: string): { imageCount: number; groupCount: number } {
   const document = parseJson(payload) as { elements?: unknown } | null | undefined
-  if (document === null || document === undefined) throw new Error('空间状态数据无效')
+  if (document === null || document === undefined) throw new UserError('空间状态数据无效')
   const elements: ({ kind?: unknown } | null)[] = Array.isArray(document.elements) ? document.elements : []
   return {
     imageCount: elements.filter((element) => element?.kind === 'image').length,

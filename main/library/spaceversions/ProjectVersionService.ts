@@ -1,4 +1,5 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import type {
   CreateProjectSpaceVersionRequest,
   ProjectSpaceVersion,
@@ -64,8 +65,9 @@ export class ProjectVersionService {
       return { canvas: this.projects.saveCanvas(projectId, payload), version, assets }
     } catch (cause) {
       const isUndone = await this.#undo(begun)
-      throw new Error(
+      throw new UserError(
         isUndone ? '空间恢复失败，当前状态已还原' : '空间恢复中断，请使用“恢复前的状态”重新恢复',
+        [],
         { cause },
       )
     }
@@ -80,7 +82,7 @@ export class ProjectVersionService {
     const changes: AssetChange[] = []
     for (const [assetId, targetVersionId] of Object.entries(assetVersionMap)) {
       const asset = assets.get(assetId)
-      if (!asset) throw new Error('空间版本中的部分图片已不在当前空间，无法完整恢复')
+      if (!asset) throw new UserError('空间版本中的部分图片已不在当前空间，无法完整恢复')
       if (asset.confirmedVersionId === targetVersionId) continue
       await this.imports.validateVersionForApply(assetId, targetVersionId)
       changes.push({ assetId, targetVersionId, originalVersionId: await this.#findWayBack(asset) })

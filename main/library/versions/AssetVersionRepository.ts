@@ -4,6 +4,7 @@ import type {
   ProjectAssetPageRequest,
   ProjectAssetPageResult,
 } from '../../../contracts/assets/assetRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import type { FileState, HashedFile } from '../files/ScannedFile'
 import { buildAssets } from './buildAssets'
@@ -168,7 +169,7 @@ export class AssetVersionRepository {
   #change(assetId: string, change: () => void): DesktopAsset {
     this.#database.transaction(change)()
     const asset = this.getById(assetId)
-    if (!asset) throw new Error('资产不存在')
+    if (!asset) throw new UserError('资产不存在')
     return asset
   }
 }

@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path/posix'
+import { UserError } from '../../../contracts/language/UserError'
 import { normalizedPath } from './normalizedPath'
 import { markMissing } from './reconcileMissingSources'
 import type { VersionStatements } from './versionStatements'
@@ -21,7 +22,7 @@ export function moveSourcePath(
   const name = basename(targetPath)
   const extension = extname(name).slice(1).toLowerCase()
   const { changes } = statements.moveIndexRow.run({ projectId, sourcePath, targetPath, name, extension })
-  if (changes !== 1) throw new Error('素材索引不存在')
+  if (changes !== 1) throw new UserError('素材索引不存在')
   if (!source) return null
 
   statements.setSourcePath.run({

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { UserError } from '../../../contracts/language/UserError'
 import type { FileState } from '../files/ScannedFile'
 import type { StagedFile, VersionToApply } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
@@ -13,10 +14,10 @@ export function stageManualVersion(
   { size, contentHash, note }: StagedFile,
 ): void {
   const asset = statements.findAsset.get(assetId)
-  if (asset?.projectId !== projectId) throw new Error('素材不存在')
-  if (asset.workingContentHash === contentHash) throw new Error('新版本与正在使用的版本相同')
+  if (asset?.projectId !== projectId) throw new UserError('素材不存在')
+  if (asset.workingContentHash === contentHash) throw new UserError('新版本与正在使用的版本相同')
   if (statements.findPending.get(assetId)?.contentHash === contentHash) {
-    throw new Error('这个新版本已经添加过了')
+    throw new UserError('这个新版本已经添加过了')
   }
 
   const now = new Date().toISOString()
@@ -36,10 +37,10 @@ export function stageManualVersion(
 /** The source file keeps the rejected content; the asset shows its confirmed version again. */
 export function rejectVersion(statements: VersionStatements, assetId: string, versionId: string): void {
   const asset = statements.findAsset.get(assetId)
-  if (!asset) throw new Error('素材不存在')
+  if (!asset) throw new UserError('素材不存在')
   const version = statements.findVersion.get(assetId, versionId)
-  if (!version) throw new Error('资产版本不存在')
-  if (version.state !== 'pending') throw new Error('只能忽略待确认版本')
+  if (!version) throw new UserError('资产版本不存在')
+  if (version.state !== 'pending') throw new UserError('只能忽略待确认版本')
 
   const now = new Date().toISOString()
   rejectPendingVersion(statements, assetId, now)
@@ -53,11 +54,12 @@ export function getVersionForApply(
 ): VersionToApply {
   const asset = statements.findAsset.get(assetId)
   const version = statements.findVersion.get(assetId, versionId)
-  if (!asset || !version) throw new Error('资产版本不存在')
+  if (!asset || !version) throw new UserError('资产版本不存在')
   const { projectId, sourceRelativePath } = asset
   // The asset's file may be lost and its path taken since, by a file that must not be overwritten.
   const holder = statements.findSource.get(projectId, normalizedPath(sourceRelativePath))
-  if (holder?.state === 'present' && holder.assetId !== assetId) throw new Error('同一文件夹中已有同名文件')
+  if (holder?.state === 'present' && holder.assetId !== assetId)
+    throw new UserError('同一文件夹中已有同名文件')
   return { projectId, sourceRelativePath, contentHash: version.contentHash }
 }
 
@@ -71,7 +73,7 @@ export function applyVersion(
 ): void {
   const asset = statements.findAsset.get(assetId)
   const version = statements.findVersion.get(assetId, versionId)
-  if (!asset || !version) throw new Error('资产版本不存在')
+  if (!asset || !version) throw new UserError('资产版本不存在')
 
   const now = new Date().toISOString()
   const note = noteText?.trim() || null
@@ -110,7 +112,7 @@ export function updateVersionNote(
   versionId: string,
   note: string | null,
 ): void {
-  if (!statements.findAsset.get(assetId)) throw new Error('资产不存在')
+  if (!statements.findAsset.get(assetId)) throw new UserError('资产不存在')
   const { changes } = statements.setNote.run({ assetId, versionId, note: note?.trim() || null })
-  if (changes !== 1) throw new Error('资产版本不存在')
+  if (changes !== 1) throw new UserError('资产版本不存在')
 }

@@ -46,7 +46,7 @@ describe('renaming', () => {
     requests.library.database.exec(
       `CREATE TRIGGER refuse BEFORE UPDATE ON project_files BEGIN SELECT raise(ABORT, 'disk full'); END`,
     )
-    await expect(rename('a.txt', 'b.txt')).rejects.toThrow('disk full')
+    await expect(rename('a.txt', 'b.txt')).rejects.toThrow(/^$/)
     expect(readdirSync(join(requests.folder, 'shots')).sort()).toEqual([' a.txt', 'A.TXT', 'a.txt', 'deep'])
   })
 })
@@ -81,7 +81,7 @@ describe('saving copies', () => {
       requests.system.chosenPath = requests.write('disk/old.txt', 'old')
       requests.write('shots/large.txt', 'x'.repeat(100_000))
       const request = { projectId, sourceRelativePath: 'large.txt' }
-      await expect(requests.ask('assetSaveAs', request)).rejects.toThrow('ENOSPC')
+      await expect(requests.ask('assetSaveAs', request)).rejects.toThrow('磁盘空间不足')
       expect(readdirSync(disk)).toEqual(['old.txt'])
       expect(read('disk/old.txt')).toBe('old')
     } finally {

@@ -1,3 +1,4 @@
+import { UserError } from '../../../contracts/language/UserError'
 import type { AnswerChannel } from '../answerChannel'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { deleteSourceFile } from './deleteSourceFile'
@@ -16,7 +17,7 @@ export function registerFileIpcHandlers(
 
   answerChannel('assetGet', ({ assetId }) => {
     const asset = assetVersionRepository.getById(assetId)
-    if (!asset) throw new Error('素材不存在')
+    if (!asset) throw new UserError('素材不存在')
     return asset
   })
   answerChannel('assetConfirmVersion', ({ assetId, versionId, note }) =>

@@ -1,4 +1,5 @@
 import type { ReplyValue, RequestValue } from '../../../contracts/channels'
+import { UserError } from '../../../contracts/language/UserError'
 
 /** What the image editor asks of the main process. */
 export interface ImageEditRequests {
@@ -13,5 +14,5 @@ export const missingImageEditService: ImageEditRequests = {
 }
 
 async function refuse(): Promise<never> {
-  throw new Error('图片编辑功能尚未提供')
+  throw new UserError('图片编辑功能尚未提供')
 }

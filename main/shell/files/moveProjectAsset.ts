@@ -3,6 +3,7 @@ import type {
   MoveProjectAssetRequest,
   MoveProjectAssetResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import { ensureFolderInside } from '../../library/contents/ensureFolderInside'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -18,7 +19,7 @@ export async function moveProjectAsset(
   const root = await checkProjectDirectory(dependencies, projectId)
   const sourcePath = toLogicalPath(sourceRelativePath)
   if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
-    throw new Error('素材文件不存在，请先同步目录')
+    throw new UserError('素材文件不存在，请先同步目录')
   }
   await resolveFileInside(root, sourcePath)
 
@@ -28,9 +29,9 @@ export async function moveProjectAsset(
   const isThere =
     targetPath === sourcePath ||
     (await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath))
-  if (!isThere) throw new Error('目标分组中已有同名文件')
+  if (!isThere) throw new UserError('目标分组中已有同名文件')
   const file = projectFileRepository.getByRelativePath(projectId, targetPath)
-  if (!file) throw new Error('素材索引更新失败')
+  if (!file) throw new UserError('素材索引更新失败')
   const source = assetVersionRepository.getSourceIndex(projectId, targetPath)
   return { file, asset: source && assetVersionRepository.getById(source.assetId) }
 }

@@ -5,7 +5,7 @@ import type {
   OpenSystemPreviewRequest,
   OpenSystemPreviewResult,
 } from '../../../contracts/assets/fileActionRecords'
-import { translate } from '../../../contracts/language/translate'
+import { UserError } from '../../../contracts/language/UserError'
 import { errorMessage } from '../../library/errorMessage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { discoverImageApps } from './discoverImageApps'
@@ -26,7 +26,7 @@ export async function openSystemPreview(
 }
 
 async function openFileWithApp(file: string, appName: string, platform: NodeJS.Platform): Promise<void> {
-  if (platform !== 'darwin' && platform !== 'win32') throw new Error('当前平台暂不支持指定应用打开')
+  if (platform !== 'darwin' && platform !== 'win32') throw new UserError('当前平台暂不支持指定应用打开')
   try {
     // Pages choose among the discovered applications, and can start nothing else.
     const apps = await discoverImageApps(platform)
@@ -35,8 +35,7 @@ async function openFileWithApp(file: string, appName: string, platform: NodeJS.P
     if (platform === 'darwin') await runTool('open', ['-a', appName, file])
     else await startProgram(appName, file)
   } catch (error) {
-    const message = translate('zh-CN', '无法用 {0} 打开文件: {1}', [appName, errorMessage(error)])
-    throw new Error(message, { cause: error })
+    throw new UserError('无法用 {0} 打开文件: {1}', [appName, errorMessage(error)], { cause: error })
   }
 }
 

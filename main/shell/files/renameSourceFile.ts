@@ -3,6 +3,7 @@ import type {
   RenameSourceFileRequest,
   RenameSourceFileResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import type { DesktopPage } from '../../desktop/DesktopShell'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
@@ -20,16 +21,16 @@ export async function renameSourceFile(
   const root = await checkProjectDirectory(dependencies, projectId)
   const sourcePath = toLogicalPath(sourceRelativePath)
   if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
-    throw new Error('素材文件不存在，请先同步目录')
+    throw new UserError('素材文件不存在，请先同步目录')
   }
   await resolveFileInside(root, sourcePath)
 
   const target = join(root, dirname(sourcePath), newName)
-  if (!isInsideDirectory(root, target)) throw new Error('文件名无效')
+  if (!isInsideDirectory(root, target)) throw new UserError('文件名无效')
   const targetPath = toRelativePath(root, target)
   if (targetPath !== sourcePath) {
     const isMoved = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
-    if (!isMoved) throw new Error('同一文件夹中已有同名文件')
+    if (!isMoved) throw new UserError('同一文件夹中已有同名文件')
     scanJobService.requestReconcile(projectRepository.requireById(projectId), sender)
   }
   return { renamed: true, sourceRelativePath: targetPath }

@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
+import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -20,7 +21,7 @@ export async function resolveSourceFile(
 /** Fails for a link that leads out of the folder. */
 export async function resolveFileInside(root: string, relativePath: string): Promise<string> {
   const file = await realpath(join(root, relativePath))
-  if (!isInsideDirectory(root, file) || !(await stat(file)).isFile()) throw new Error('素材路径无效')
+  if (!isInsideDirectory(root, file) || !(await stat(file)).isFile()) throw new UserError('素材路径无效')
   return file
 }
 

@@ -6,6 +6,7 @@ import type {
   SaveAssetsAsRequest,
   SaveAssetsAsResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import { numberedPath } from '../../library/contents/installTemporaryFile'
 import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
 import { hasErrorCode } from '../../library/hasErrorCode'
@@ -47,7 +48,7 @@ export async function saveAssetsAs(
   })
   if (!chosenPath) return { canceled: true, saved: 0, skipped: 0 }
   const folder = await realpath(chosenPath)
-  if (!(await stat(folder)).isDirectory()) throw new Error('导出位置不是文件夹')
+  if (!(await stat(folder)).isDirectory()) throw new UserError('导出位置不是文件夹')
 
   const usedNames = new Set<string>()
   let saved = 0

@@ -1,17 +1,19 @@
 import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import { parse } from 'node:path'
+import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
+import { resolveSpaceFolder } from '../../library/spaces/resolveSpaceFolder'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 
 /** Answers the real path of a folder that a space may bind. */
 export async function validateSourceDirectory(requestedPath: string, userDataPath: string): Promise<string> {
   const directory = await realpath(requestedPath)
-  if (!(await stat(directory)).isDirectory()) throw new Error('请选择文件夹')
-  if (parse(directory).root === directory) throw new Error('不能绑定系统根目录')
+  if (!(await stat(directory)).isDirectory()) throw new UserError('请选择文件夹')
+  if (parse(directory).root === directory) throw new UserError('不能绑定系统根目录')
   const userData = await realpath(userDataPath)
   if (isInsideDirectory(userData, directory) || isInsideDirectory(directory, userData)) {
-    throw new Error('不能绑定 BriskLoom 数据目录')
+    throw new UserError('不能绑定 BriskLoom 数据目录')
   }
   await access(directory, constants.R_OK)
   return directory
@@ -22,5 +24,6 @@ export async function checkProjectDirectory(
   { projectRepository, userDataPath }: Pick<IpcHandlerDependencies, 'projectRepository' | 'userDataPath'>,
   projectId: string,
 ): Promise<string> {
-  return validateSourceDirectory(projectRepository.requireById(projectId).sourceDirectory, userDataPath)
+  const { sourceDirectory } = projectRepository.requireById(projectId)
+  return validateSourceDirectory(await resolveSpaceFolder(sourceDirectory), userDataPath)
 }

@@ -1,3 +1,4 @@
+import { UserError } from '../../../contracts/language/UserError'
 import type { RelinkProjectResult } from '../../../contracts/spaces/spaceRecords'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
@@ -19,7 +20,7 @@ export async function relinkProject(
   const sourceDirectory = await validateSourceDirectory(chosenPath, userDataPath)
   await projectDirectoryWatchService.unwatch(projectId)
   const project = projectRepository.updateSourceDirectory(projectId, sourceDirectory)
-  if (!project) throw new Error('项目重定位失败')
+  if (!project) throw new UserError('项目重定位失败')
   projectDirectoryWatchService.watch(project)
   return { canceled: false, project }
 }

@@ -18,7 +18,7 @@ describe('a folder can be bound to a space', () => {
     ['a file', () => requests.write('a.png', ''), '请选择文件夹'],
     ['the data folder', () => join(requests.folder, 'data', 'projects'), '不能绑定 BriskLoom 数据目录'],
     ['what holds the data folder', () => requests.folder, '不能绑定 BriskLoom 数据目录'],
-    ['a folder that is gone', () => join(requests.folder, 'gone'), 'ENOENT'],
+    ['a folder that is gone', () => join(requests.folder, 'gone'), '文件或文件夹已不在原来的位置'],
   ])('but not %s', async (_what, findPath, message) => {
     await expect(createProject(findPath())).rejects.toThrow(message)
     expect(await requests.ask('projectList')).toEqual([])

@@ -1,5 +1,6 @@
-import { desktopIpcChannels } from '../../../contracts/channels'
+import { sendEvent } from '../../../contracts/channels'
 import type { ImageEditorOpenWindowRequest } from '../../../contracts/imageedit/imageEditorRecords'
+import { UserError } from '../../../contracts/language/UserError'
 import type { DesktopWindow } from '../../desktop/DesktopShell'
 import type { AssetVersionRepository } from '../../library/versions/AssetVersionRepository'
 import type { AnswerChannel } from '../answerChannel'
@@ -60,7 +61,7 @@ export class ImageEditorWindows {
     window.on('closing', (event) => {
       if (record.mayClose || !record.isReady) return
       event.refuse()
-      window.page.send(desktopIpcChannels.imageEditorCloseRequest)
+      sendEvent(window.page, 'imageEditorCloseRequest')
     })
     window.on('closed', () => {
       this.#records = this.#records.filter((other) => other !== record)
@@ -76,7 +77,7 @@ export class ImageEditorWindows {
   ): void {
     answerChannel('imageEditorOpenWindow', (request) => {
       const asset = assetVersionRepository.getById(request.assetId)
-      if (asset?.projectId !== request.projectId) throw new Error('素材不存在')
+      if (asset?.projectId !== request.projectId) throw new UserError('素材不存在')
       this.createImageEditorWindow(request)
       return { opened: true }
     })

@@ -1,4 +1,4 @@
-import { desktopIpcChannels } from '../../../contracts/channels'
+import { sendEvent } from '../../../contracts/channels'
 import type { DesktopPage, DesktopWindow } from '../../desktop/DesktopShell'
 import type { AnswerChannel } from '../answerChannel'
 import { getWindowBackground } from '../application/applicationTheme'
@@ -94,7 +94,7 @@ export class MainWindow {
     window.on('closing', (event) => {
       if (!this.#isPreviewOpen || this.#isQuitting) return
       event.refuse()
-      window.page.send(desktopIpcChannels.previewCloseRequest)
+      sendEvent(window.page, 'previewCloseRequest')
     })
     window.on('closed', () => {
       if (this.#window !== window) return

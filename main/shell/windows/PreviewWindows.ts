@@ -1,5 +1,5 @@
 import type { OpenPreviewWindowRequest } from '../../../contracts/application/windowRecords'
-import { desktopIpcChannels } from '../../../contracts/channels'
+import { sendEvent } from '../../../contracts/channels'
 import type { DesktopWindow } from '../../desktop/DesktopShell'
 import type { AnswerChannel } from '../answerChannel'
 import { getWindowBackground } from '../application/applicationTheme'
@@ -70,7 +70,7 @@ export class PreviewWindows {
     answerChannel('previewAssetChanged', (projectId) => {
       const concerned = this.#records.filter((record) => record.projectId === projectId)
       for (const window of [this.#mainWindow.current, ...concerned.map((record) => record.window)]) {
-        window?.page.send(desktopIpcChannels.previewAssetChanged, projectId)
+        if (window) sendEvent(window.page, 'previewAssetChanged', projectId)
       }
     })
   }
@@ -108,7 +108,7 @@ export class PreviewWindows {
     window.on('closing', (event) => {
       if (!record.isReady) return
       event.refuse()
-      window.page.send(desktopIpcChannels.previewCloseRequest)
+      sendEvent(window.page, 'previewCloseRequest')
     })
     window.on('closed', () => {
       this.#records = this.#records.filter((other) => other !== record)
@@ -137,7 +137,7 @@ export class PreviewWindows {
 }
 
 function tellElement({ window, projectId, elementId, generation }: PreviewWindowRecord): void {
-  window.page.send(desktopIpcChannels.previewOpenRequest, { projectId, elementId, generation })
+  sendEvent(window.page, 'previewOpenRequest', { projectId, elementId, generation })
 }
 
 function isAlive({ window }: PreviewWindowRecord): boolean {

@@ -1,5 +1,5 @@
 import type { WindowState } from '../../../contracts/application/windowRecords'
-import { desktopIpcChannels } from '../../../contracts/channels'
+import { sendEvent } from '../../../contracts/channels'
 import type { DesktopShell, DesktopWindow } from '../../desktop/DesktopShell'
 import type { DesktopLogger } from '../../library/DesktopLogger'
 
@@ -57,7 +57,7 @@ export function readWindowState(window: DesktopWindow): WindowState {
 /** Keeps the window's page told of its state. */
 export function reportWindowState(window: DesktopWindow): void {
   for (const change of ['maximized', 'unmaximized', 'enteredFullScreen', 'leftFullScreen'] as const) {
-    window.on(change, () => window.page.send(desktopIpcChannels.windowStateChanged, readWindowState(window)))
+    window.on(change, () => sendEvent(window.page, 'windowStateChanged', readWindowState(window)))
   }
 }
 

@@ -14,6 +14,11 @@ const folderErrors: readonly MessageKey[] = [
   '请选择文件夹',
 ]
 
+const unreadable: readonly string[] = [
+  '文件或文件夹已不在原来的位置',
+  '没有权限访问这个文件或文件夹',
+] satisfies MessageKey[]
+
 /** Lets the user choose a folder, makes a space of it and opens that. */
 export async function createProject(): Promise<void> {
   if (appStore.getState().isCreating) return
@@ -47,7 +52,5 @@ export function describeCreationError(error: unknown): MessageKey {
   const message = error instanceof Error ? error.message : ''
   const known = folderErrors.find((text) => message.includes(text))
   if (known) return known
-  return /EACCES|EPERM|ENOENT|permission/i.test(message)
-    ? '无法读取这个目录，请检查权限或位置'
-    : '空间导入失败，请重试'
+  return unreadable.includes(message) ? '无法读取这个目录，请检查权限或位置' : '空间导入失败，请重试'
 }

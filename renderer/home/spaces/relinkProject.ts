@@ -42,7 +42,7 @@ export async function revealProjectDirectory(projectId: string): Promise<void> {
   try {
     await desktopApi.revealProjectDirectory(projectId)
   } catch (error) {
-    const isMissing = /ENOENT|no such file|not found/i.test(String(error))
+    const isMissing = /ENOENT|空间绑定目录不存在/.test(String(error))
     showError(isMissing ? '空间绑定目录不存在，请重新定位目录' : '无法打开空间绑定目录，请检查 Finder 权限')
   }
 }

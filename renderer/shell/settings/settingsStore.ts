@@ -87,5 +87,5 @@ function waitAtLeast(milliseconds: number): Promise<void> {
 }
 
 function readMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
+  return (error instanceof Error && error.message) || '无法读取或清除缓存，请重试'
 }

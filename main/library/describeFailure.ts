@@ -1,0 +1,27 @@
+import { english, type MessageKey } from '../../contracts/language/english'
+import { UserError } from '../../contracts/language/UserError'
+import { errorMessage } from './errorMessage'
+
+/** What the system's codes mean to people, wherever they come from. */
+const systemFailures: readonly (readonly [codes: RegExp, MessageKey])[] = [
+  [/^(ENOENT|ENOTDIR|ENODEV|ENXIO|ESTALE|ENOTCONN)$/, '文件或文件夹已不在原来的位置'],
+  [/^(EACCES|EPERM|EROFS|SQLITE_READONLY.*)$/, '没有权限访问这个文件或文件夹'],
+  [/^(ENOSPC|EDQUOT|SQLITE_FULL)$/, '磁盘空间不足'],
+  [/^EEXIST$/, '同一文件夹中已有同名文件'],
+]
+
+/**
+ * The one place that turns what went wrong into words for people. What only developers understand becomes the
+ * action's own text; without one it is empty, and the page that asked says what could not be done.
+ */
+export function describeFailure(error: unknown, ownText: MessageKey | '' = ''): string {
+  const message = errorMessage(error)
+  // What a process of ours threw arrives as its text alone.
+  if (error instanceof UserError || Object.hasOwn(english, message)) return message
+  const code = findSystemCode(error) ?? /^[A-Z]+(?=: )/.exec(message)?.[0] ?? ''
+  return systemFailures.find(([codes]) => codes.test(code))?.[1] ?? ownText
+}
+
+function findSystemCode(error: unknown): string | undefined {
+  return error instanceof Error && 'code' in error ? String(error.code) : undefined
+}
