@@ -97,7 +97,14 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
       inert={!isOpen}
     >
       <div className="preview-ground" />
-      <div ref={panel} role="dialog" aria-modal="true" aria-label={t('预览 {0}', name)} tabIndex={-1}>
+      <div
+        ref={panel}
+        className="preview-panel"
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('预览 {0}', name)}
+        tabIndex={-1}
+      >
         <PreviewArea
           element={element}
           name={name}
