@@ -63,10 +63,12 @@ function OpenSpace(host: FileManagerViewProps) {
 
   useEffect(followWindowState, [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
+  // A short scan is told only when it has ended, as another one than before.
+  const scanId = host.scanProgress?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a folder that was away for a while is read again then.
   useEffect(() => {
-    // After a scan: a folder that was away for a while is read again then.
     if (!host.scanning) thumbnailPool.tryFailedAgain()
-  }, [host.scanning])
+  }, [host.scanning, scanId])
   useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries })
 
