@@ -8,8 +8,11 @@ export type AssetVariant = ThumbnailVariant | 'original' | 'camera' | 'editor'
 export type AssetMedia = 'video' | 'audio' | 'model' | 'pdf'
 
 const HISTORY_PATH = '_history/'
-/** Part of each thumbnail's address, so that a page never shows one of an earlier kind from its cache. */
-const THUMBNAIL_GENERATION = '2'
+/**
+ * Raised when thumbnails are drawn in another way: it is part of their addresses and of their folder, so that no
+ * earlier one is shown again.
+ */
+export const THUMBNAIL_GENERATION = '2'
 const thumbnailVariants: ReadonlySet<string> = new Set(['list', 'gallery', 'canvas', 'preview'])
 
 /** The address of a file of a space. Changed content gets a new address. */

@@ -1,79 +1,113 @@
-/** Every kind of file that a space holds, by its extension. */
-export const PROJECT_ASSET_MIME_TYPES: Readonly<Record<string, string>> = {
-  '.gif': 'image/gif',
-  '.hif': 'image/heif',
-  '.heic': 'image/heic',
-  '.heif': 'image/heif',
-  '.jpeg': 'image/jpeg',
-  '.jpg': 'image/jpeg',
-  '.psd': 'image/vnd.adobe.photoshop',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.tif': 'image/tiff',
-  '.tiff': 'image/tiff',
-  '.webp': 'image/webp',
-  '.dng': 'image/x-adobe-dng',
-  '.pdf': 'application/pdf',
-  '.glb': 'model/gltf-binary',
-  '.gltf': 'model/gltf+json',
-  '.obj': 'text/plain',
-  '.mtl': 'text/plain',
-  '.dae': 'model/vnd.collada+xml',
-  '.stl': 'model/stl',
-  '.ply': 'application/octet-stream',
-  '.3ds': 'application/octet-stream',
-  '.bin': 'application/octet-stream',
-  '.ktx2': 'image/ktx2',
-  '.basis': 'application/octet-stream',
-  '.skel': 'application/octet-stream',
-  '.bytes': 'application/octet-stream',
-  '.atlas': 'text/plain',
-  '.mp4': 'video/mp4',
-  '.mov': 'video/quicktime',
-  '.webm': 'video/webm',
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.m4a': 'audio/mp4',
-  '.aac': 'audio/aac',
-  '.flac': 'audio/flac',
-  '.ogg': 'audio/ogg',
-  '.fbx': 'application/octet-stream',
-  '.txt': 'text/plain',
-  '.md': 'text/markdown',
-  '.csv': 'text/csv',
-  '.json': 'application/json',
-  '.yaml': 'application/yaml',
-  '.yml': 'application/yaml',
-  '.tmj': 'application/json',
-  '.ldtk': 'application/json',
-  '.tmx': 'application/xml',
-  '.tsx': 'application/xml',
-  '.docx': 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
-}
+/** What a file is to people; the groups by kind are these. */
+export type FileKind =
+  'image' | 'video' | 'audio' | '3d' | 'game-asset' | 'pdf' | 'text' | 'document' | 'other'
 
-export const PROJECT_ASSET_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys(PROJECT_ASSET_MIME_TYPES))
+/**
+ * What the views and the library ask of a kind of file:
+ * - camera: cameras write it, and browsers can't show it
+ * - shown: browsers show it as it is
+ * - clear: it can be transparent
+ * - editable: the image editor can open and save it
+ * - readable: its preview is drawn from the text in it
+ * - dependency: it only serves another file and never stands on its own
+ */
+export type FileTrait = 'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency'
+
+type FileRow = readonly [kind: FileKind, mimeType: string, ...traits: FileTrait[]]
+
+/** Every kind of file that a space holds, by its extension. All else that depends on an extension is read from here. */
+const fileRows = {
+  '.gif': ['image', 'image/gif', 'shown', 'clear'],
+  '.hif': ['image', 'image/heif', 'camera'],
+  '.heic': ['image', 'image/heic', 'camera'],
+  '.heif': ['image', 'image/heif', 'camera'],
+  '.jpeg': ['image', 'image/jpeg', 'shown', 'editable'],
+  '.jpg': ['image', 'image/jpeg', 'shown', 'editable'],
+  '.psd': ['image', 'image/vnd.adobe.photoshop', 'clear'],
+  '.png': ['image', 'image/png', 'shown', 'clear', 'editable'],
+  '.svg': ['image', 'image/svg+xml', 'shown', 'clear'],
+  '.tif': ['image', 'image/tiff', 'clear', 'editable'],
+  '.tiff': ['image', 'image/tiff', 'clear', 'editable'],
+  '.webp': ['image', 'image/webp', 'shown', 'clear', 'editable'],
+  '.dng': ['image', 'image/x-adobe-dng', 'camera'],
+  '.pdf': ['pdf', 'application/pdf', 'shown'],
+  '.glb': ['3d', 'model/gltf-binary'],
+  '.gltf': ['3d', 'model/gltf+json'],
+  '.obj': ['3d', 'text/plain'],
+  '.mtl': ['other', 'text/plain', 'readable', 'dependency'],
+  '.dae': ['3d', 'model/vnd.collada+xml'],
+  '.stl': ['3d', 'model/stl'],
+  '.ply': ['3d', 'application/octet-stream'],
+  '.3ds': ['3d', 'application/octet-stream'],
+  '.fbx': ['3d', 'application/octet-stream'],
+  '.bin': ['other', 'application/octet-stream', 'dependency'],
+  '.ktx2': ['other', 'image/ktx2', 'dependency'],
+  '.basis': ['other', 'application/octet-stream', 'dependency'],
+  '.skel': ['game-asset', 'application/octet-stream'],
+  '.bytes': ['game-asset', 'application/octet-stream'],
+  '.atlas': ['game-asset', 'text/plain', 'readable', 'dependency'],
+  '.mp4': ['video', 'video/mp4'],
+  '.mov': ['video', 'video/quicktime'],
+  '.webm': ['video', 'video/webm'],
+  '.mp3': ['audio', 'audio/mpeg'],
+  '.wav': ['audio', 'audio/wav'],
+  '.m4a': ['audio', 'audio/mp4'],
+  '.aac': ['audio', 'audio/aac'],
+  '.flac': ['audio', 'audio/flac'],
+  '.ogg': ['audio', 'audio/ogg'],
+  '.txt': ['text', 'text/plain', 'readable'],
+  '.md': ['text', 'text/markdown', 'readable'],
+  '.csv': ['text', 'text/csv', 'readable'],
+  '.json': ['text', 'application/json', 'readable'],
+  '.yaml': ['text', 'application/yaml', 'readable'],
+  '.yml': ['text', 'application/yaml', 'readable'],
+  '.tmj': ['text', 'application/json', 'readable'],
+  '.ldtk': ['text', 'application/json', 'readable'],
+  '.tmx': ['text', 'application/xml', 'readable'],
+  '.tsx': ['text', 'application/xml', 'readable'],
+  '.docx': ['document', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+} as const satisfies Record<string, FileRow>
+
+type FileRows = typeof fileRows
+
+/** The extensions of one kind, without their dots: a table that has a row for each asks for new ones. */
+export type ExtensionOf<Kind extends FileKind> = {
+  [Key in keyof FileRows]: FileRows[Key][0] extends Kind
+    ? Key extends `.${infer Name}`
+      ? Name
+      : never
+    : never
+}[keyof FileRows]
+
+const rows: readonly (readonly [extension: string, FileRow])[] = Object.entries(fileRows)
+
+export const PROJECT_ASSET_MIME_TYPES: Readonly<Record<string, string>> = Object.fromEntries(
+  rows.map(([extension, [, mimeType]]) => [extension, mimeType]),
+)
+
+export const PROJECT_ASSET_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys(fileRows))
 
 /** What cameras write and browsers can't show. */
-export const PROJECT_CAMERA_IMAGE_EXTENSIONS: ReadonlySet<string> = new Set([
-  '.dng',
-  '.heic',
-  '.heif',
-  '.hif',
-])
+export const PROJECT_CAMERA_IMAGE_EXTENSIONS: ReadonlySet<string> = new Set(listExtensions('camera'))
 
 /** Pictures that get a size and thumbnails. */
-export const PROJECT_RASTER_EXTENSIONS: ReadonlySet<string> = new Set([
-  ...PROJECT_CAMERA_IMAGE_EXTENSIONS,
-  '.gif',
-  '.jpeg',
-  '.jpg',
-  '.psd',
-  '.png',
-  '.svg',
-  '.tif',
-  '.tiff',
-  '.webp',
-])
+export const PROJECT_RASTER_EXTENSIONS: ReadonlySet<string> = new Set(listExtensions('image'))
+
+/** All extensions of a kind or with a trait, without their dots. */
+export function extensionsWith(mark: FileKind | FileTrait): ReadonlySet<string> {
+  return new Set(listExtensions(mark).map((extension) => extension.slice(1)))
+}
+
+function listExtensions(mark: FileKind | FileTrait): string[] {
+  return rows.filter(([, row]) => row.includes(mark)).map(([extension]) => extension)
+}
+
+/** What a file of this name is; "other" for what a space does not hold. */
+export function fileKindOf(path: string): FileKind {
+  return Object.hasOwn(fileRows, pathExtension(path))
+    ? fileRows[pathExtension(path) as keyof FileRows][0]
+    : 'other'
+}
 
 /** Lower case, with its dot: ".jpg". Empty when the name has none, as ".hidden" and "README". */
 export function pathExtension(path: string): string {

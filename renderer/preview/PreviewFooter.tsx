@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode, useState } from 'react'
+import { extensionsWith } from '../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { getCanvasAssetExtension } from '../canvascore/organize/organizeEntry'
 import { GlassSurface } from '../shell/kit/GlassSurface'
@@ -13,7 +14,7 @@ import { previewStore } from './previewStore'
 import { readErrorText } from './readErrorText'
 import { listToolGroups, Tool } from './toolbar/PreviewToolbar'
 
-const EDITABLE_EXTENSIONS = new Set(['jpg', 'jpeg', 'png', 'webp', 'tif', 'tiff'])
+const EDITABLE_EXTENSIONS = extensionsWith('editable')
 
 export interface PreviewFooterProps {
   readonly host: ImagePreviewOverlayProps

@@ -10,7 +10,7 @@ const walls: Record<string, readonly string[]> = {
   'main/library': ['contracts'],
   'main/imageedit': ['contracts', 'main/library'],
   'main/shell': ['contracts', 'main', 'resources'],
-  'renderer/shell': ['contracts', 'resources'],
+  'renderer/shell': ['contracts', 'resources', 'package.json'],
   'renderer/canvascore': ['contracts', 'renderer/shell'],
   'renderer/preview': ['contracts', 'renderer/shell', 'renderer/canvascore'],
   'renderer/filemanager': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/preview'],

@@ -4,7 +4,11 @@ import {
   isThumbnailVariant,
   type ThumbnailVariant,
 } from '../../../contracts/assets/assetAddress'
-import { PROJECT_ASSET_MIME_TYPES, pathExtension } from '../../../contracts/assets/fileExtensions'
+import {
+  PROJECT_ASSET_MIME_TYPES,
+  PROJECT_CAMERA_IMAGE_EXTENSIONS,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { projectIdSchema } from '../../../contracts/valueRecords'
 import {
@@ -35,12 +39,12 @@ interface AssetContent extends ThumbnailSource {
 }
 
 /** Stored contents have no extension; these names tell their kind. */
-const storedNames: Readonly<Record<string, string>> = {
-  'image/x-adobe-dng': 'asset.dng',
-  'image/heic': 'asset.heic',
-  'image/heif': 'asset.heic',
-  'image/vnd.adobe.photoshop': 'asset.psd',
-}
+const storedNames: Readonly<Record<string, string>> = Object.fromEntries(
+  [...PROJECT_CAMERA_IMAGE_EXTENSIONS, '.psd'].map((extension) => [
+    PROJECT_ASSET_MIME_TYPES[extension],
+    `asset${extension}`,
+  ]),
+)
 
 /** Finds or makes the file that an address asks for. Fails with the reason, which is meant for the log. */
 export async function resolveAsset(

@@ -1,16 +1,16 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join, parse, relative, sep } from 'node:path'
+import { THUMBNAIL_GENERATION } from '../../../contracts/assets/assetAddress'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { fileState, isUnchanged } from '../files/ScannedFile'
-import { THUMBNAIL_PROCESSOR_VERSION } from '../pictures/ensureProjectThumbnail'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
 import { Cleaning, isAbandoned, isTemporaryFile, measureFolder } from './Cleaning'
 import { type ContentReferences, readContentReferences } from './contentReferences'
 
-const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_PROCESSOR_VERSION}`, EDITOR_IMAGE_DIRECTORY]
+const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_GENERATION}`, EDITOR_IMAGE_DIRECTORY]
 
 const FILES_AT_ONCE = 16
 

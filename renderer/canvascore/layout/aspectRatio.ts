@@ -1,6 +1,7 @@
+import { extensionsWith } from '../../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from '../organize/fileKinds'
-import { CANVAS_MODEL_EXTENSIONS, getAssetExtension, isSpineSkeletonFile } from '../organize/gameAssets'
+import { getAssetExtension, isSpineSkeletonFile } from '../organize/gameAssets'
 import type { OrganizeEntry } from '../organize/organizeEntry'
 
 /** Shape of the drawn previews of files that are no pictures. */
@@ -8,8 +9,8 @@ export const CANVAS_PREVIEW_ASPECT_RATIO = 640 / 440
 const CANVAS_PDF_PREVIEW_ASPECT_RATIO = 0.72
 
 const CANVAS_PREVIEW_EXTENSIONS = new Set([
-  ...CANVAS_MODEL_EXTENSIONS,
-  ...'skel aac atlas csv docx flac json ldtk m4a md mtl mp3 ogg tmj tmx txt tsx wav yaml yml'.split(' '),
+  'skel',
+  ...(['3d', 'audio', 'readable', 'document'] as const).flatMap((mark) => [...extensionsWith(mark)]),
 ])
 
 const MIN_RATIO = 0.16

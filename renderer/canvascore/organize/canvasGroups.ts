@@ -1,8 +1,9 @@
+import { type FileKind, fileKindOf } from '../../../contracts/assets/fileExtensions'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { compareCanvasFolderCollections, type OrganizeCollection } from './compareAssets'
 import { getAssetKindSource } from './fileKinds'
-import { CANVAS_MODEL_EXTENSIONS, getCanvasGameAssetKind } from './gameAssets'
+import { getCanvasGameAssetKind } from './gameAssets'
 import {
   getCanvasAssetExtension,
   getCanvasAssetModifiedTime,
@@ -48,25 +49,19 @@ const CANVAS_MODIFIED_GROUPS = inOrder([
   { key: 'unknown', label: () => t('时间未知'), daysBack: Number.NaN },
 ])
 
-const CANVAS_TYPE_GROUPS = inOrder([
-  { key: 'video', label: () => t('视频'), extensions: ['mp4', 'mov', 'webm'] },
-  { key: 'audio', label: () => t('音频'), extensions: ['aac', 'flac', 'm4a', 'mp3', 'ogg', 'wav'] },
-  { key: '3d', label: () => '3D', extensions: CANVAS_MODEL_EXTENSIONS },
-  { key: 'game-asset', label: () => t('游戏素材'), extensions: ['atlas', 'bytes', 'skel'] },
-  {
-    key: 'image',
-    label: () => t('图片'),
-    extensions: 'dng gif heic heif hif jpeg jpg png psd svg tif tiff webp'.split(' '),
-  },
-  { key: 'pdf', label: () => 'PDF', extensions: ['pdf'] },
-  {
-    key: 'text',
-    label: () => t('文本'),
-    extensions: 'csv json ldtk md tmj tmx tsx txt yaml yml'.split(' '),
-  },
-  { key: 'document', label: () => t('文档'), extensions: ['docx'] },
-  { key: 'other', label: () => t('其他'), extensions: [] },
-])
+const typeLabels: Readonly<Record<FileKind, () => string>> = {
+  video: () => t('视频'),
+  audio: () => t('音频'),
+  '3d': () => '3D',
+  'game-asset': () => t('游戏素材'),
+  image: () => t('图片'),
+  pdf: () => 'PDF',
+  text: () => t('文本'),
+  document: () => t('文档'),
+  other: () => t('其他'),
+}
+
+const CANVAS_TYPE_GROUPS = inOrder(Object.entries(typeLabels).map(([key, label]) => ({ key, label })))
 
 interface Grouping {
   readonly prefix: string
@@ -95,8 +90,7 @@ const groupings: Readonly<Record<Exclude<CanvasGroupKey, 'none'>, Grouping>> = {
 export function getCanvasTypeGroupKey(element: CanvasImageElement): string {
   const kind = getCanvasGameAssetKind(getAssetKindSource(element))
   if (kind !== 'none') return kind === 'model' ? '3d' : 'game-asset'
-  const extension = getCanvasAssetExtension(element)
-  return CANVAS_TYPE_GROUPS.find(({ extensions }) => extensions.includes(extension))?.key ?? 'other'
+  return fileKindOf(`_.${getCanvasAssetExtension(element)}`)
 }
 
 export function getCanvasSizeGroupKey(size: number | undefined): string {

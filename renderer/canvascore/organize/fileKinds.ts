@@ -1,4 +1,5 @@
 import {
+  extensionsWith,
   PROJECT_CAMERA_IMAGE_EXTENSIONS,
   PROJECT_RASTER_EXTENSIONS,
   pathExtension,
@@ -9,10 +10,11 @@ import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
 
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
-const NATIVE_PREVIEW_EXTENSIONS = new Set(['gif', 'jpeg', 'jpg', 'png', 'pdf', 'svg', 'webp'])
-const VIDEO_FILE_EXTENSIONS = new Set(['mp4', 'mov', 'webm'])
-const AUDIO_FILE_EXTENSIONS = new Set(['mp3', 'wav', 'm4a', 'aac', 'flac', 'ogg'])
-const TEXT_FILE_EXTENSIONS = new Set('txt md csv json yaml yml atlas mtl tmj ldtk tmx tsx'.split(' '))
+const shown = extensionsWith('shown')
+const videos = extensionsWith('video')
+const sounds = extensionsWith('audio')
+const readable = extensionsWith('readable')
+const documents = extensionsWith('document')
 
 /** The text from which an element's kind is read. */
 export function getAssetKindSource({ asset, label }: CanvasImageElement): string {
@@ -43,15 +45,15 @@ export function hasRasterPreview(file: Pick<ProjectFile, 'relativePath' | 'width
 }
 
 export function isNativePreviewFile(relativePath: string): boolean {
-  return NATIVE_PREVIEW_EXTENSIONS.has(fileExtension(relativePath))
+  return shown.has(fileExtension(relativePath))
 }
 
 export function isVideoFile(relativePath: string): boolean {
-  return VIDEO_FILE_EXTENSIONS.has(fileExtension(relativePath))
+  return videos.has(fileExtension(relativePath))
 }
 
 export function isAudioFile(relativePath: string): boolean {
-  return AUDIO_FILE_EXTENSIONS.has(fileExtension(relativePath))
+  return sounds.has(fileExtension(relativePath))
 }
 
 export function isModelFile(relativePath: string): boolean {
@@ -72,11 +74,11 @@ export function isGameAssetFile(relativePath: string): boolean {
 }
 
 export function isTextFile(relativePath: string): boolean {
-  return TEXT_FILE_EXTENSIONS.has(fileExtension(relativePath))
+  return readable.has(fileExtension(relativePath))
 }
 
 export function isDocumentFile(relativePath: string): boolean {
-  return fileExtension(relativePath) === 'docx'
+  return documents.has(fileExtension(relativePath))
 }
 
 /** Answers whether a file's preview is drawn from the text in it. */

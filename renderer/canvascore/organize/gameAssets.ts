@@ -1,3 +1,4 @@
+import { type ExtensionOf, extensionsWith } from '../../../contracts/assets/fileExtensions'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 
 /** Loader format of each 3D model extension. */
@@ -10,7 +11,7 @@ const MODEL_FORMATS = {
   obj: 'obj',
   ply: 'ply',
   stl: 'stl',
-} as const
+} as const satisfies Record<ExtensionOf<'3d'>, string>
 
 export type CanvasModelFormat = (typeof MODEL_FORMATS)[keyof typeof MODEL_FORMATS]
 export type CanvasGameAssetKind = 'model' | 'spine' | 'dragonbones' | 'none'
@@ -18,7 +19,7 @@ export type CanvasGameAssetKind = 'model' | 'spine' | 'dragonbones' | 'none'
 export const CANVAS_MODEL_EXTENSIONS: readonly string[] = Object.keys(MODEL_FORMATS)
 
 /** Files that only serve another file and never stand on their own. */
-const DEPENDENCY_EXTENSIONS = new Set(['atlas', 'basis', 'bin', 'ktx2', 'mtl'])
+const DEPENDENCY_EXTENSIONS = extensionsWith('dependency')
 
 /** Number of a texture page, as in "hero_2.png". */
 const SPINE_PAGE_SUFFIX = /[-_]\d+$/

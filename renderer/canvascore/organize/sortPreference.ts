@@ -1,10 +1,16 @@
 import { readStoredText } from '../../shell/store/storedValue'
 
-export type CanvasSortKey = 'name' | 'created' | 'modified' | 'size'
-export type CanvasSortDirection = 'asc' | 'desc'
-export type CanvasGroupKey = 'none' | 'type' | 'size' | 'modified'
-export type CanvasImageLayoutMode = 'equal-height' | 'square' | 'masonry'
-export type CanvasImageLayoutSize = 'small' | 'medium' | 'large'
+const sortKeys = ['name', 'created', 'modified', 'size'] as const
+const sortDirections = ['asc', 'desc'] as const
+const groupKeys = ['none', 'type', 'size', 'modified'] as const
+const layoutModes = ['equal-height', 'square', 'masonry'] as const
+const layoutSizes = ['small', 'medium', 'large'] as const
+
+export type CanvasSortKey = (typeof sortKeys)[number]
+export type CanvasSortDirection = (typeof sortDirections)[number]
+export type CanvasGroupKey = (typeof groupKeys)[number]
+export type CanvasImageLayoutMode = (typeof layoutModes)[number]
+export type CanvasImageLayoutSize = (typeof layoutSizes)[number]
 
 export interface CanvasImageLayout {
   readonly mode: CanvasImageLayoutMode
@@ -28,8 +34,6 @@ export const DEFAULT_CANVAS_GROUP_KEY = 'none'
 export const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_MODE = 'equal-height'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE = 'small'
-
-const sortKeys: readonly unknown[] = ['name', 'created', 'modified', 'size'] satisfies CanvasSortKey[]
 
 export function canvasSortPreferenceStorageKey(projectId: string, scopePath?: string | null): string {
   return `briskloom.canvas.sort.v1.${projectId}.${scopePath ? encodeURIComponent(scopePath) : '__root__'}`
@@ -55,11 +59,12 @@ export function desktopCanvasLayoutPreference(projectId: string): Required<Canva
 /** Reads a stored record; nothing when it is missing or damaged. */
 export function parseCanvasSortPreference(text: string | null | undefined): CanvasSortPreference | undefined {
   const stored = parseRecord(text)
-  if (!stored || !sortKeys.includes(stored.key)) return undefined
-  if (stored.direction !== 'asc' && stored.direction !== 'desc') return undefined
+  const key = findAllowed(sortKeys, stored?.key)
+  const direction = findAllowed(sortDirections, stored?.direction)
+  if (!stored || !key || !direction) return undefined
   return {
-    key: stored.key as CanvasSortKey,
-    direction: stored.direction,
+    key,
+    direction,
     groupKey: 'groupKey' in stored ? normalizeCanvasGroupKey(stored.groupKey) : DEFAULT_CANVAS_VIEW_GROUP_KEY,
     ...('layoutMode' in stored && { layoutMode: normalizeCanvasImageLayoutMode(stored.layoutMode) }),
     ...('layoutSize' in stored && { layoutSize: normalizeCanvasImageLayoutSize(stored.layoutSize) }),
@@ -67,15 +72,19 @@ export function parseCanvasSortPreference(text: string | null | undefined): Canv
 }
 
 export function normalizeCanvasGroupKey(value: unknown): CanvasGroupKey {
-  return value === 'type' || value === 'size' || value === 'modified' ? value : 'none'
+  return findAllowed(groupKeys, value) ?? DEFAULT_CANVAS_GROUP_KEY
 }
 
 export function normalizeCanvasImageLayoutMode(value: unknown): CanvasImageLayoutMode {
-  return value === 'square' || value === 'masonry' ? value : DEFAULT_CANVAS_IMAGE_LAYOUT_MODE
+  return findAllowed(layoutModes, value) ?? DEFAULT_CANVAS_IMAGE_LAYOUT_MODE
 }
 
 export function normalizeCanvasImageLayoutSize(value: unknown): CanvasImageLayoutSize {
-  return value === 'medium' || value === 'large' ? value : DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE
+  return findAllowed(layoutSizes, value) ?? DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE
+}
+
+function findAllowed<Value extends string>(values: readonly Value[], value: unknown): Value | undefined {
+  return values.find((allowed) => allowed === value)
 }
 
 function parseRecord(text: string | null | undefined): Record<string, unknown> | undefined {

@@ -1,15 +1,15 @@
 import { type AppLanguage, isAppLanguage } from '../../../contracts/language/translate'
 import { readStoredValue } from '../store/storedValue'
 
-export type AppTheme = 'dark' | 'light'
-export type ImageEditorLayout = 'bottom' | 'right'
-export type ImageEditorSaveStrategy = 'new-version' | 'overwrite' | 'copy'
-export type ImageEditorExportFormat = 'original' | 'png' | 'jpg' | 'webp'
-export type ImageSpacing = 'compact' | 'standard' | 'spacious'
-export type SidebarClickBehavior = 'expand' | 'stay-collapsed'
-export type CardDoubleClickAction = 'preview' | 'edit' | 'reveal'
-export type CardInfoDisplay = 'minimal' | 'detailed'
-export type CanvasBackground = 'dots' | 'solid' | 'checkered' | 'crosses'
+export type AppTheme = Allowed<typeof isAppTheme>
+export type ImageEditorLayout = Allowed<typeof isImageEditorLayout>
+export type ImageEditorSaveStrategy = Allowed<typeof isImageEditorSaveStrategy>
+export type ImageEditorExportFormat = Allowed<typeof isImageEditorExportFormat>
+export type ImageSpacing = Allowed<typeof isImageSpacing>
+export type SidebarClickBehavior = Allowed<typeof isSidebarClickBehavior>
+export type CardDoubleClickAction = Allowed<typeof isCardDoubleClickAction>
+export type CardInfoDisplay = Allowed<typeof isCardInfoDisplay>
+export type CanvasBackground = Allowed<typeof isCanvasBackground>
 
 /** The user's settings, one record for all windows. */
 export interface UserPreferences {
@@ -55,15 +55,15 @@ export const IMAGE_SPACING_CONFIG = [
   { value: 'spacious', label: '宽松', gap: 24 },
 ] as const satisfies readonly { value: ImageSpacing; label: string; gap: number }[]
 
-export const isAppTheme = isOneOf<AppTheme>('dark', 'light')
-export const isImageEditorLayout = isOneOf<ImageEditorLayout>('bottom', 'right')
-export const isImageEditorSaveStrategy = isOneOf<ImageEditorSaveStrategy>('new-version', 'overwrite', 'copy')
-export const isImageEditorExportFormat = isOneOf<ImageEditorExportFormat>('original', 'png', 'jpg', 'webp')
-export const isImageSpacing = isOneOf<ImageSpacing>('compact', 'standard', 'spacious')
-export const isSidebarClickBehavior = isOneOf<SidebarClickBehavior>('expand', 'stay-collapsed')
-export const isCardDoubleClickAction = isOneOf<CardDoubleClickAction>('preview', 'edit', 'reveal')
-export const isCardInfoDisplay = isOneOf<CardInfoDisplay>('minimal', 'detailed')
-export const isCanvasBackground = isOneOf<CanvasBackground>('dots', 'solid', 'checkered', 'crosses')
+export const isAppTheme = isOneOf('dark', 'light')
+export const isImageEditorLayout = isOneOf('bottom', 'right')
+export const isImageEditorSaveStrategy = isOneOf('new-version', 'overwrite', 'copy')
+export const isImageEditorExportFormat = isOneOf('original', 'png', 'jpg', 'webp')
+export const isImageSpacing = isOneOf('compact', 'standard', 'spacious')
+export const isSidebarClickBehavior = isOneOf('expand', 'stay-collapsed')
+export const isCardDoubleClickAction = isOneOf('preview', 'edit', 'reveal')
+export const isCardInfoDisplay = isOneOf('minimal', 'detailed')
+export const isCanvasBackground = isOneOf('dots', 'solid', 'checkered', 'crosses')
 
 /** What storage holds now. A damaged field has its default; the others keep their values. */
 export function readUserPreferences(): UserPreferences {
@@ -125,7 +125,10 @@ export function subscribeUserPreferences(listener: (preferences: UserPreferences
   }
 }
 
-function isOneOf<Value extends string>(...values: Value[]) {
+/** What a check lets pass. */
+type Allowed<Check> = Check extends (value: unknown) => value is infer Value ? Value : never
+
+function isOneOf<const Value extends string>(...values: Value[]) {
   return (value: unknown): value is Value => (values as unknown[]).includes(value)
 }
 

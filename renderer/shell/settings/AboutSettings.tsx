@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../../contracts/language/english'
+import { version } from '../../../package.json'
 import { logoUrl } from '../kit/brandPictures'
 import { GlassButton } from '../kit/GlassButton'
 import { ChevronDown, ChevronRight, History, RefreshCw } from '../kit/icons'
@@ -8,7 +9,7 @@ import { useStore } from '../store/createStore'
 import './AboutSettings.css'
 import { checkForUpdates, type SettingsState, type SettingsStore } from './settingsStore'
 
-export const APP_CURRENT_VERSION = '1.0.8'
+export const APP_CURRENT_VERSION = version
 
 export interface ChangelogRelease {
   readonly version: string

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AppUpdateState } from '../../../contracts/application/updateRecords'
+import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../desktopApi'
 import { createStore, type Store } from '../store/createStore'
 import { normalizeTab, type SettingsTab } from './settingsTabs'
@@ -22,6 +23,7 @@ export type SettingsStore = Store<SettingsState>
 
 /** Quicker work would only flicker. */
 const SHORTEST_WORK = 600
+const CACHE_FAILED: MessageKey = '无法读取或清除缓存，请重试'
 const CACHE_MESSAGE_DURATION = 3000
 
 /** The state of one host, for as long as the host lives. */
@@ -55,7 +57,9 @@ export async function checkForUpdates(store: SettingsStore): Promise<void> {
   const [check] = await Promise.allSettled([desktopApi.checkForAppUpdate(), waitAtLeast(SHORTEST_WORK)])
   store.setState({
     isChecking: false,
-    ...(check.status === 'fulfilled' ? { update: check.value } : { checkError: readMessage(check.reason) }),
+    ...(check.status === 'fulfilled'
+      ? { update: check.value }
+      : { checkError: readMessage(check.reason, '检查更新失败，请稍后重试') }),
   })
 }
 
@@ -63,7 +67,7 @@ export async function measureCache(store: SettingsStore): Promise<void> {
   try {
     store.setState({ cacheSize: await desktopApi.getThumbnailCacheSize() })
   } catch (error) {
-    store.setState({ cacheMessage: { text: readMessage(error) } })
+    store.setState({ cacheMessage: { text: readMessage(error, CACHE_FAILED) } })
   }
 }
 
@@ -72,7 +76,7 @@ export async function clearCache(store: SettingsStore): Promise<void> {
   store.setState({ isClearing: true, cacheMessage: null })
   const [clearing] = await Promise.allSettled([desktopApi.clearThumbnailCache(), waitAtLeast(SHORTEST_WORK)])
   if (clearing.status === 'rejected') {
-    store.setState({ isClearing: false, cacheMessage: { text: readMessage(clearing.reason) } })
+    store.setState({ isClearing: false, cacheMessage: { text: readMessage(clearing.reason, CACHE_FAILED) } })
     return
   }
   const cacheMessage = { text: '缓存已释放' }
@@ -86,6 +90,6 @@ function waitAtLeast(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
-function readMessage(error: unknown): string {
-  return (error instanceof Error && error.message) || '无法读取或清除缓存，请重试'
+function readMessage(error: unknown, ownText: MessageKey): string {
+  return (error instanceof Error && error.message) || ownText
 }

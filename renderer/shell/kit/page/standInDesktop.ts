@@ -1,13 +1,14 @@
 import type { AppUpdateState } from '../../../../contracts/application/updateRecords'
 import type { DesktopApi } from '../../../../contracts/DesktopApi'
 import { isAppLanguage } from '../../../../contracts/language/translate'
+import { version } from '../../../../package.json'
 import { isAppTheme, writeUserPreferences } from '../../preferences/userPreferences'
 
 // This page runs in a plain browser: here is as much of the desktop as its controls ask for.
 
 const update: AppUpdateState = {
   status: 'up-to-date',
-  currentVersion: '1.0.8',
+  currentVersion: version,
   availableVersion: null,
   updateMode: null,
   progress: null,
