@@ -57,6 +57,8 @@ export interface FileManagerState {
   readonly previewOrigin: PreviewOpenOrigin | null
   /** After a preview, no item answers the pointer until that really moves. */
   readonly hoverRests: boolean
+  /** The window fills the screen. */
+  readonly isFullScreen: boolean
 
   readonly sidebarOpen: boolean
   readonly sidebarWidth: number
@@ -94,6 +96,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   previewElementId: null,
   previewOrigin: null,
   hoverRests: false,
+  isFullScreen: false,
   sidebarOpen: true,
   sidebarWidth: 240,
   sidebarResizing: false,

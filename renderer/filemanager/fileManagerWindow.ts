@@ -1,6 +1,7 @@
 import type { WindowState } from '../../contracts/application/windowRecords'
 import type { ImageAppInfo } from '../../contracts/assets/fileActionRecords'
 import { desktopApi } from '../shell/desktopApi'
+import { fileManagerStore } from './fileManagerStore'
 
 /**
  * Marks the page while its window is maximised or fills the screen: the system's window buttons are gone then, and
@@ -11,19 +12,11 @@ export function followWindowState(): () => void {
   const mark = ({ maximized, fullScreen }: WindowState) => {
     marks.windowMaximized = String(maximized || fullScreen)
     marks.windowFullscreen = String(fullScreen)
+    fileManagerStore.setState({ isFullScreen: fullScreen })
   }
   // Without an answer the marks stay as they are until the window changes.
   desktopApi.getWindowState().then(mark, () => {})
   return desktopApi.onWindowStateChange(mark)
-}
-
-/** Full screen belongs to the window, which any part of the system may change. */
-export function followFullScreen(tell: (isFullScreen: boolean) => void): () => void {
-  desktopApi.getWindowState().then(
-    ({ fullScreen }) => tell(fullScreen),
-    () => {},
-  )
-  return desktopApi.onWindowStateChange(({ fullScreen }) => tell(fullScreen))
 }
 
 export async function setFullScreen(isFullScreen: boolean): Promise<void> {

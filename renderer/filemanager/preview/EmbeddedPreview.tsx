@@ -7,7 +7,6 @@ import { useStore } from '../../shell/store/createStore'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
 import {
-  followFullScreen,
   followPreviewCloseRequests,
   listImageApps,
   setFullScreen,
@@ -53,7 +52,7 @@ export interface EmbeddedPreviewProps {
 export function EmbeddedPreview({ host, currentEntries, viewport }: EmbeddedPreviewProps) {
   const elementId = useStore(fileManagerStore, (state) => state.previewElementId)
   const origin = useStore(fileManagerStore, (state) => state.previewOrigin)
-  const [isFullScreen, setIsFullScreen] = useState(false)
+  const isFullScreen = useStore(fileManagerStore, (state) => state.isFullScreen)
   const [imageApps, setImageApps] = useState<readonly ImageAppInfo[]>([])
   const isOpen = elementId !== null
   const siblings = useMemo(
@@ -62,7 +61,6 @@ export function EmbeddedPreview({ host, currentEntries, viewport }: EmbeddedPrev
   )
   const element = usePreviewElement(elementId, siblings, host.elements)
 
-  useEffect(() => followFullScreen(setIsFullScreen), [])
   useEffect(() => followPreviewCloseRequests(() => closePreview(viewport.current)), [viewport])
   useEffect(() => void listImageApps().then(setImageApps), [])
   useEffect(() => {

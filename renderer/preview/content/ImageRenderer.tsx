@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useFlight } from '../opening/flight'
 import { getCachedPreviewImage, loadPreviewImage } from '../pictures/previewImageCache'
@@ -14,6 +15,7 @@ const PIXEL_SCALE = 4
 export function ImageRenderer(props: ContentRendererProps) {
   const { element, src, fallbackSrc, name, flight } = props
   const { sourceWidth, sourceHeight } = element.asset
+  const isVectorDrawing = getCanvasAssetExtension(element) === 'svg'
   const frame = useRef<HTMLDivElement>(null)
   const place = useRef<HTMLSpanElement>(null)
   const [ratio, setRatio] = useState(
@@ -28,7 +30,8 @@ export function ImageRenderer(props: ContentRendererProps) {
     const show = (image: HTMLImageElement) => {
       const { naturalWidth: width, naturalHeight: height } = image
       image.alt = latest.current.name
-      image.classList.toggle('is-pixelated', (frame.current?.clientWidth ?? 0) >= PIXEL_SCALE * width)
+      const isEnlarged = (frame.current?.clientWidth ?? 0) >= PIXEL_SCALE * width
+      image.classList.toggle('is-pixelated', isEnlarged && !isVectorDrawing)
       place.current?.replaceChildren(image)
       setStandIn('')
       if (width && height) {
@@ -55,7 +58,7 @@ export function ImageRenderer(props: ContentRendererProps) {
     return () => {
       isWanted = false
     }
-  }, [src, fallbackSrc, latest, landing])
+  }, [src, fallbackSrc, isVectorDrawing, latest, landing])
 
   return (
     <ContentFrame frame={frame} ratio={ratio}>
