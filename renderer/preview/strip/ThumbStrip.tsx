@@ -21,8 +21,10 @@ export interface ThumbStripProps {
 /** The files around the shown one. Whichever scrolls into the middle is shown. */
 export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
   const { siblings, activeIndex, open, onNavigate } = props
+  /** Measured instead of the row, whose own room depends on the answer. */
+  const frame = useRef<HTMLDivElement>(null)
   const strip = useRef<HTMLDivElement>(null)
-  const { width } = useInnerSize(strip)
+  const { width } = useInnerSize(frame)
   const [scroll, setScroll] = useState(0)
   const latest = useLatest(props)
   /** The step that came from scrolling: the strip is already where the user has put it. */
@@ -76,22 +78,19 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
 
   const { start, end, before, after } = getStripWindow(scroll, width, siblings.length)
   return (
-    <div
-      ref={strip}
-      className={joinClasses('thumb-strip', !open && 'thumb-strip-closed')}
-      style={{ paddingInline: getStripPadding(width) }}
-      inert={!open}
-    >
-      {before > 0 && <i style={{ width: before }} />}
-      {siblings.slice(start, end).map((element, index) => (
-        <Thumb
-          key={element.id}
-          element={element}
-          active={start + index === activeIndex}
-          onNavigate={onNavigate}
-        />
-      ))}
-      {after > 0 && <i style={{ width: after }} />}
+    <div ref={frame} className={joinClasses('thumb-strip', !open && 'thumb-strip-closed')} inert={!open}>
+      <div ref={strip} className="thumb-strip-row" style={{ paddingInline: getStripPadding(width) }}>
+        {before > 0 && <i style={{ width: before }} />}
+        {siblings.slice(start, end).map((element, index) => (
+          <Thumb
+            key={element.id}
+            element={element}
+            active={start + index === activeIndex}
+            onNavigate={onNavigate}
+          />
+        ))}
+        {after > 0 && <i style={{ width: after }} />}
+      </div>
     </div>
   )
 })
