@@ -10,6 +10,9 @@ import { withTemporaryFile } from './withTemporaryFile'
 
 export const SHARED_CONTENT_STORE_DIRECTORY = '_blobs'
 
+/** What every program gives to files that it makes. */
+const newFileRights = 0o666 & ~process.umask()
+
 export interface StoredContent {
   readonly contentHash: string
   readonly path: string
@@ -55,8 +58,7 @@ export async function ensureContentBlob(
   if (isStored && (await hashProjectFile(blobPath).catch(() => null)) === contentHash) return blobPath
   await mkdir(dirname(blobPath), { recursive: true })
   return withTemporaryFile(`${blobPath}.`, async (temporaryPath) => {
-    await copyFile(sourcePath, temporaryPath, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
-    await makeOwn(temporaryPath)
+    await copyToDisk(sourcePath, temporaryPath, 0o600)
     if ((await hashProjectFile(temporaryPath)) !== contentHash) {
       throw new Error('Source changed while creating content snapshot')
     }
@@ -132,10 +134,15 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
 
 /**
  * A system's copy brings its original's rights and old time: it could refuse to be cleaned, or look abandoned. It
- * must also be on the disk before the original is overwritten.
+ * must also be on the disk before the original is overwritten or thrown away. The copy must not exist yet.
  */
-async function makeOwn(copyPath: string): Promise<void> {
-  await chmod(copyPath, 0o600)
+export async function copyToDisk(
+  sourcePath: string,
+  copyPath: string,
+  rights = newFileRights,
+): Promise<void> {
+  await copyFile(sourcePath, copyPath, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+  await chmod(copyPath, rights)
   const file = await open(copyPath, 'r+')
   try {
     const now = new Date()

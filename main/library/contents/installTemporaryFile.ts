@@ -23,7 +23,8 @@ export async function installTemporaryFile(
   try {
     return await placeFile(temporaryPath, finalPath, options)
   } catch (error) {
-    if (!hasErrorCode(error, 'ENOENT')) throw error
+    // Where the file itself is gone, its folder may have been on a disk that was taken away.
+    if (!hasErrorCode(error, 'ENOENT') || !(await pathExists(temporaryPath))) throw error
     // Nearly always the folder exists; asking first would cost more than a second try.
     await mkdir(dirname(finalPath), { recursive: true })
     return placeFile(temporaryPath, finalPath, options)

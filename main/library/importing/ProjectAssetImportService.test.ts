@@ -79,7 +79,12 @@ test('each file gets a safe place and the extension that its content deserves', 
     ['re:port?.png', png, 're_port_.png'],
     ['100% #1 🎈.txt', 'text', '100% #1 🎈.txt'],
     ['e\u0301.txt', 'text', 'e\u0301.txt'],
-    [`${'x'.repeat(119)}🎈${'x'.repeat(80)}.png`, png, `${'x'.repeat(119)}.png`],
+    [`${'x'.repeat(115)}🎈${'x'.repeat(80)}.png`, png, `${'x'.repeat(115)}.png`],
+    [
+      `at 10.15.32 ${'of the page '.repeat(12)}.txt`,
+      'text',
+      `at 10.15.32 ${'of the page '.repeat(12)}`.slice(0, 116) + '.txt',
+    ],
   ]
   const files = cases.map(([relativePath, content]) => ({
     name: 'file',
@@ -176,7 +181,6 @@ test('a taken path is a conflict, which the user settles', async () => {
     { fileIndex: 0, relativePath: 'a.txt', incomingSize: 3, existingSize: 3, sameContent: true },
     { fileIndex: 1, relativePath: 'a.txt', sameContent: false },
     { fileIndex: 2, relativePath: 'disk.txt', existingSize: 7, sameContent: false },
-    { fileIndex: 3, relativePath: 'lost.txt', sameContent: true },
   ])
   expect(existsSync(inSpace('free.txt'))).toBe(false)
 
@@ -185,16 +189,31 @@ test('a taken path is a conflict, which the user settles', async () => {
       { fileIndex: 0, action: 'use-existing' },
       { fileIndex: 1, action: 'keep-both' },
       { fileIndex: 2, action: 'use-existing' },
-      { fileIndex: 3, action: 'use-existing' },
     ],
   })
-  expect(settled.files.map((file) => file.relativePath)).toEqual(['a.txt', 'a (2).txt', 'free.txt'])
-  const message = '已有文件尚未完成索引，暂时无法使用'
-  expect(settled.failures).toEqual([
-    { name: 'disk.txt', message },
-    { name: 'lost.txt', message },
-  ])
+  const written = settled.files.map((file) => file.relativePath)
+  expect(written).toEqual(['a.txt', 'a (2).txt', 'lost.txt', 'free.txt'])
+  expect(settled.failures).toEqual([{ name: 'disk.txt', message: '已有文件尚未完成索引，暂时无法使用' }])
   expect([read('a.txt'), read('a (2).txt'), read('disk.txt')]).toEqual(['old', 'new', 'on disk'])
+})
+
+test('of two files of one name, the second can be taken for the first', async () => {
+  const conflictResolutions = [{ fileIndex: 1, action: 'use-existing' as const }]
+  const files = [text('new.txt', 'first'), text('new.txt', 'second')]
+  const result = await importFiles(files, { conflictResolutions, conflictsInspected: true })
+  expect(result.failures).toEqual([])
+  expect(result.assets).toHaveLength(1)
+  expect(read('new.txt')).toBe('first')
+})
+
+test('names follow the order of the drop, however long each file takes', async () => {
+  const large = await draw('png', 'red', 4000)
+  const files = [
+    { name: 'a.png', data: large },
+    { name: 'a.png', data: await draw('png', 'blue') },
+  ]
+  await importFiles([...files, text('a.txt')], { conflictsInspected: true })
+  expect([statSync(inSpace('a.png')).size, existsSync(inSpace('a (2).png'))]).toEqual([large.length, true])
 })
 
 test('a name that is taken meanwhile is passed over', async () => {

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { isAbsolute, join } from 'node:path'
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type {
+  ImportAssetFile,
   ImportProjectAssetsRequest,
   InspectProjectAssetImportRequest,
-  ProjectAssetImportConflict,
   ProjectAssetImportFailure,
   ProjectAssetImportInspectionResult,
   ProjectAssetImportResult,
@@ -16,6 +16,7 @@ import { describeFailure } from '../describeFailure'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
+import { Turns } from '../Turns'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { findImportConflicts, PreflightSessions } from './findImportConflicts'
 import {
@@ -25,8 +26,12 @@ import {
   importNewFile,
   importNewVersion,
 } from './importSingleFile'
-import { isHiddenImportInput } from './readImportFile'
+import { importTargetPath } from './importTarget'
+import { detectSupportedExtension, isHiddenImportInput, readImportMetadata } from './readImportFile'
 import { checkVersionContent, writeVersionBack } from './writeVersionBack'
+
+/** Reading, copying and drawing take turns; more at once would only need more memory. */
+const FILES_AT_ONCE = 8
 
 export interface GeneratedImage {
   readonly projectId: string
@@ -80,23 +85,18 @@ export class ProjectAssetImportService {
     const unsettled = conflicts.filter(({ fileIndex }) => !resolutions.has(fileIndex))
     if (unsettled.length > 0) return { ...emptyResult(), conflicts: unsettled }
 
-    const kept: RecordedFile[] = []
-    const imported: { name: string; file: ImportedFile }[] = []
-    const failures: ProjectAssetImportFailure[] = []
     const visible = [...request.files.entries()].filter(([, file]) => !isHiddenImportInput(file))
-    for (const [fileIndex, file] of visible) {
-      const { name } = file
-      const resolution = resolutions.get(fileIndex)
-      try {
-        if (resolution?.action === 'use-existing') {
-          const path = resolution.relativePath ?? findConflictPath(conflicts, fileIndex)
-          kept.push(await this.#findRecorded(space, path))
-        } else {
-          imported.push({ name, file: await importNewFile(this.#stores, space, file) })
-        }
-      } catch (error) {
-        failures.push({ name, message: describeFailure(error, '图片导入失败') })
-      }
+    const isNew = ([fileIndex]: [number, ImportAssetFile]) =>
+      resolutions.get(fileIndex)?.action !== 'use-existing'
+    const failures: ProjectAssetImportFailure[] = []
+    const imported: { name: string; file: ImportedFile }[] = []
+    const fail = (name: string, error: unknown) =>
+      failures.push({ name, message: describeFailure(error, '图片导入失败') })
+    const newFiles = visible.filter(isNew).map(([, file]) => file)
+    for (const [place, result] of (await this.#importNewFiles(space, newFiles)).entries()) {
+      const name = newFiles[place]?.name ?? ''
+      if (result.status === 'fulfilled') imported.push({ name, file: result.value })
+      else fail(name, result.reason)
     }
 
     let recorded: RecordedFile[] = []
@@ -106,6 +106,16 @@ export class ProjectAssetImportService {
     } catch (error) {
       const message = describeFailure(error, '导入图片索引失败')
       failures.push(...imported.map(({ name }) => ({ name, message })))
+    }
+    // Only now: the existing file may have come with this very request.
+    const kept: RecordedFile[] = []
+    for (const [fileIndex, file] of visible.filter((entry) => !isNew(entry))) {
+      try {
+        const path = resolutions.get(fileIndex)?.relativePath ?? (await findTargetPath(file))
+        kept.push(await this.#findRecorded(space, path))
+      } catch (error) {
+        fail(file.name, error)
+      }
     }
     return {
       ...this.#toResult(space, [...kept, ...recorded]),
@@ -145,6 +155,22 @@ export class ProjectAssetImportService {
   async #openSpace(projectId: string): Promise<ImportSpace> {
     const { sourceDirectory } = this.#projects.requireById(projectId)
     return { projectId, rootPath: await resolveSpaceFolder(sourceDirectory) }
+  }
+
+  /** Several at once, but each takes its name after those before it: names follow the order of the drop. */
+  #importNewFiles(
+    space: ImportSpace,
+    files: readonly ImportAssetFile[],
+  ): Promise<PromiseSettledResult<ImportedFile>[]> {
+    const turns = new Turns(FILES_AT_ONCE)
+    let earlier: Promise<unknown> = Promise.resolve()
+    const imports = files.map((file) => {
+      const isNext = earlier
+      const importing = turns.run(() => importNewFile(this.#stores, space, file, isNext))
+      earlier = importing.catch(() => {})
+      return importing
+    })
+    return Promise.allSettled(imports)
   }
 
   async #importVersion(
@@ -207,6 +233,9 @@ function emptyResult(): ProjectAssetImportResult {
   return { files: [], assets: [], failures: [], skipped: 0, conflicts: [] }
 }
 
-function findConflictPath(conflicts: readonly ProjectAssetImportConflict[], fileIndex: number): string {
-  return conflicts.find((conflict) => conflict.fileIndex === fileIndex)?.relativePath ?? ''
+/** Where the file would lie by its own name. */
+async function findTargetPath(file: ImportAssetFile): Promise<string> {
+  const metadata = await readImportMetadata(file)
+  const extension = detectSupportedExtension(file, metadata?.picture ?? null)
+  return extension ? importTargetPath(file, extension) : ''
 }

@@ -86,11 +86,13 @@ async function findConflict(
   const relativePath = importTargetPath(file, extension)
   const absolutePath = resolveInside(rootPath, relativePath, '图片路径无效')
   const earlier = seenInputs.get(relativePath)
-  const indexed = files.getByRelativePath(projectId, relativePath)
-  const source = versions.getSourceIndex(projectId, relativePath)
   const incoming: SeenInput = { file, nativePath, size }
   seenInputs.set(relativePath, incoming)
-  if (!earlier && !indexed && !source && !(await pathExists(absolutePath))) return null
+  // The records outlive a file that was thrown away, and dropping it in again is no conflict.
+  const isThere = await pathExists(absolutePath)
+  if (!earlier && !isThere) return null
+  const indexed = isThere ? files.getByRelativePath(projectId, relativePath) : null
+  const source = isThere ? versions.getSourceIndex(projectId, relativePath) : null
 
   incoming.contentHash = await hashImportInput(file, nativePath)
   if (earlier?.file && !earlier.contentHash) {

@@ -12,6 +12,7 @@ import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
   copyReferencedSource,
+  copyToDisk,
   ensureContentBlobFromSource,
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
@@ -20,7 +21,7 @@ import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
-import { ensureContentBlobAndThumbnailFromSource } from '../pictures/indexImageSource'
+import { ensureContentBlobAndThumbnailFromSource, indexImageSource } from '../pictures/indexImageSource'
 import { readPsdDimensions } from '../pictures/photoshopPicture'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { ensureTargetFolder, importTargetPath, resolveInside } from './importTarget'
@@ -56,26 +57,22 @@ interface ReadImport {
   readonly extension: string
 }
 
-/** Copies an incoming file into the space under a free name. */
+/** Copies an incoming file into the space, where it takes a free name as soon as it is next. */
 export async function importNewFile(
   stores: ImportStores,
   space: ImportSpace,
   file: ImportAssetFile,
+  isNext?: Promise<unknown>,
 ): Promise<ImportedFile> {
   return withImport(stores, space, file, async ({ source, extension }) => {
     const wishedPath = importTargetPath(file, extension)
     const folder = await ensureTargetFolder(space.rootPath, wishedPath)
     return withTemporaryFile(join(folder, '.briskloom-import-'), async (copyPath) => {
-      const contentHash = await copyReferencedSource(source.path, copyPath)
       // Whatever is told of the content comes from the copy: once it has its place, the user may change it.
-      if (isProjectRasterExtension(extension)) {
-        await ensureProjectThumbnail(copyPath, stores.thumbnailCacheRoot, contentHash, 'gallery', {
-          sourceRelativePath: wishedPath,
-        }).catch(ignoreIf(isProjectCameraImageExtension(extension)))
-      }
-      const dimensions = await readDimensions(copyPath, wishedPath).catch(() => null)
+      const content = await copyAndRead(stores, source.path, copyPath, wishedPath)
       if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
       const stats = await lstat(copyPath)
+      await isNext
       const path = await installUnderFreeName(copyPath, join(folder, basename(wishedPath)))
       // A link on the way leads to a folder that the scan knows by its own path.
       const relativePath = relative(space.rootPath, path).split(sep).join('/')
@@ -85,11 +82,31 @@ export async function importNewFile(
         extension: extension.slice(1),
         ...fileState(stats),
         createdAt: source.createdAt ?? source.modifiedAt ?? fileTimeText(stats.birthtimeMs),
-        contentHash,
-        ...dimensions,
+        ...content,
       }
     })
   })
+}
+
+async function copyAndRead(
+  { thumbnailCacheRoot }: ImportStores,
+  sourcePath: string,
+  copyPath: string,
+  wishedPath: string,
+): Promise<Pick<HashedFile, 'contentHash' | 'width' | 'height'>> {
+  const isCamera = isProjectCameraImageExtension(wishedPath)
+  if (isProjectRasterExtension(wishedPath) && !isCamera && !isProjectPsdExtension(wishedPath)) {
+    // Hashed, measured and drawn in one read, by a process that may die of it.
+    await copyToDisk(sourcePath, copyPath)
+    return indexImageSource(copyPath, thumbnailCacheRoot)
+  }
+  const contentHash = await copyReferencedSource(sourcePath, copyPath)
+  if (isProjectRasterExtension(wishedPath)) {
+    await ensureProjectThumbnail(copyPath, thumbnailCacheRoot, contentHash, 'gallery', {
+      sourceRelativePath: wishedPath,
+    }).catch(ignoreIf(isCamera))
+  }
+  return { contentHash, ...(await readDimensions(copyPath, wishedPath).catch(() => null)) }
 }
 
 /** Stores an incoming file as an asset's next version, which waits for the user; the space's folder stays as it is. */

@@ -12,7 +12,11 @@ const FALLBACK_NAME = '图片'
 /** The place inside the space that an incoming file would take, with the extension that its content deserves. */
 export function importTargetPath(file: ImportAssetFile, extension: string): string {
   const requested = file.relativePath || lastSegment(file.name)
-  return withExtension(safeRelativePath(requested) || safeSegment(lastSegment(file.name)), extension)
+  const folders = (safeRelativePath(requested) || safeSegment(lastSegment(file.name))).split('/')
+  // Its extension goes first: cut before, a long name would lose what follows its last dot.
+  const stem = (folders.pop() ?? '').replace(/(?<=.)\.[^.]*$/, '')
+  const name = shorten(stem, MAX_SEGMENT_LENGTH - extension.length) + extension
+  return [...folders.map((folder) => shorten(folder, MAX_SEGMENT_LENGTH)), name].join('/')
 }
 
 /** Where that place is on disk; links are not followed yet. */
@@ -42,12 +46,12 @@ function safeSegment(segment: string): string {
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
     .replace(/[. ]+$/, '')
     .trim()
-  // Half of a character that was cut in two could not be written.
-  return (name || FALLBACK_NAME).slice(0, MAX_SEGMENT_LENGTH).replace(/\p{Surrogate}/gu, '')
+  return (name || FALLBACK_NAME).replace(/\p{Surrogate}/gu, '')
 }
 
-function withExtension(path: string, extension: string): string {
-  return path.replace(/(?<=[^/])\.[^./]*$/, '') + extension
+/** Half of a character that is cut in two could not be written. */
+function shorten(name: string, length: number): string {
+  return name.slice(0, length).replace(/\p{Surrogate}/gu, '')
 }
 
 function lastSegment(path: string): string {
