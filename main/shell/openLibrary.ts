@@ -53,10 +53,16 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     new ProjectVersionRepository(database),
     projectAssetImportService,
   )
-  const projectDirectoryWatchService = new ProjectDirectoryWatchService((project) => {
-    const receiver = getProgressReceiver()
-    if (receiver) scanJobService.requestReconcile(project, receiver)
-  }, logger)
+  const projectDirectoryWatchService = new ProjectDirectoryWatchService(
+    {
+      onChanged(project) {
+        const receiver = getProgressReceiver()
+        if (receiver) scanJobService.requestReconcile(project, receiver)
+      },
+      onSilent: (project) => scanJobService.giveUp(project.id),
+    },
+    logger,
+  )
   for (const project of projectRepository.list()) projectDirectoryWatchService.watch(project)
 
   return {

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 export interface LifeCycleHost {
   /** Whether a window is there still, be it on its way out. */
   readonly hasWindows: () => boolean
@@ -8,6 +10,8 @@ export interface LifeCycleHost {
 }
 
 const CLOSING_LIMIT_MILLISECONDS = 3000
+const FILE_LIMIT_MILLISECONDS = 1000
+const FILE_CHECK_MILLISECONDS = 20
 
 /** When the application starts, and in which order it ends. */
 export class LifeCycle {
@@ -75,6 +79,17 @@ export class LifeCycle {
     if (this.isEnding) return
     this.isEnding = true
     await this.host.release()
+    // A normal end would wait for files on a drive that doesn't answer.
+    if (await hasStuckFiles()) process.kill(process.pid, 'SIGKILL')
     process.exit(this.exitCode)
   }
+}
+
+async function hasStuckFiles(): Promise<boolean> {
+  const isWaiting = () => process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
+  for (let waited = 0; isWaiting(); waited += FILE_CHECK_MILLISECONDS) {
+    if (waited >= FILE_LIMIT_MILLISECONDS) return true
+    await wait(FILE_CHECK_MILLISECONDS)
+  }
+  return false
 }

@@ -38,13 +38,17 @@ async function resolve(
   request: AssetAddress | null,
   remembered: RememberedAnswers,
 ): Promise<AssetRequestAnswer> {
-  const { logger, thumbnailCacheRoot } = sources
+  const { logger, thumbnailCacheRoot, contentStoreBaseRoot } = sources
   const start = performance.now()
   const describe = () => ({ ...describeRequest(request), durationMs: Math.round(performance.now() - start) })
   try {
     if (!request) throw new Error('Invalid asset address')
     const answer = await resolveAsset(sources, request)
-    if (answer.headers !== NO_STORE) remembered.add(address, answer)
+    // A file of the space itself is asked for each time: only its own process may wait for its drive.
+    const isOurs = [thumbnailCacheRoot, contentStoreBaseRoot].some((root) =>
+      isInsideDirectory(root, answer.path),
+    )
+    if (isOurs && answer.headers !== NO_STORE) remembered.add(address, answer)
     if (performance.now() - start >= SLOW_ASSET_RESOLUTION_MS) {
       const responseKind = isInsideDirectory(thumbnailCacheRoot, answer.path) ? 'thumbnail' : 'source'
       logger.warn('asset.protocol.slow-response', { ...describe(), mimeType: answer.mimeType, responseKind })

@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises'
 import {
   type AssetAddress,
   isThumbnailVariant,
@@ -11,12 +10,9 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { projectIdSchema } from '../../../contracts/valueRecords'
-import {
-  decodeProjectAssetRelativePath,
-  isInsideDirectory,
-  resolveProjectAssetPath,
-} from '../contents/resolveProjectAssetPath'
-import { fileState, isUnchanged } from '../files/ScannedFile'
+import { decodeProjectAssetRelativePath } from '../contents/resolveProjectAssetPath'
+import { isUnchanged } from '../files/ScannedFile'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { ensureCameraImagePreview, getCameraPreviewPath } from '../pictures/cameraPicture'
 import { findCameraExtension } from '../pictures/drawThumbnail'
 import {
@@ -67,7 +63,7 @@ async function resolveVersion(
   const { versions, contentStoreBaseRoot } = sources
   const mimeType = versions.getProjectBlob(project.id, contentHash)?.mimeType
   if (!mimeType) throw new Error('Asset not found')
-  const path = await resolveReferencedContent(
+  const { path, expected } = await resolveReferencedContent(
     versions,
     contentStoreBaseRoot,
     project.id,
@@ -75,10 +71,8 @@ async function resolveVersion(
     contentHash,
   )
   const content = { path, mimeType, contentHash, sourceRelativePath: storedNames[mimeType] }
-  const isStored = isInsideDirectory(contentStoreBaseRoot, path)
-  if (isStored) return resolveVariant(sources, variant, content)
+  if (!expected) return resolveVariant(sources, variant, content)
   // The user can change this file at any time.
-  const expected = fileState(await stat(path))
   return { ...(await resolveVariant(sources, variant, { ...content, expected })), headers: NO_STORE }
 }
 
@@ -90,11 +84,14 @@ async function resolveFile(
   const relativePath = decodeProjectAssetRelativePath(encodedPath)
   const indexed = sources.files.getByRelativePath(project.id, relativePath)
   if (!indexed) throw new Error('Asset not found')
-  const path = await resolveProjectAssetPath(project.sourceDirectory, relativePath)
+  const { path, ...expected } = await folderProcesses.ask(
+    'findReadableFile',
+    project.sourceDirectory,
+    relativePath,
+  )
   const mimeType = PROJECT_ASSET_MIME_TYPES[pathExtension(path)]
   if (!mimeType) throw new Error('Unsupported asset')
 
-  const expected = fileState(await stat(path))
   const contentHash = isUnchanged(expected, indexed) ? indexed.contentHash : null
   const content = { path, mimeType, contentHash, sourceRelativePath: relativePath, expected }
   const answer = await resolveVariant(sources, variant, content)

@@ -217,7 +217,9 @@ test('names follow the order of the drop, however long each file takes', async (
 })
 
 test('a name that is taken meanwhile is passed over', async () => {
-  const imports = ['first', 'second', 'third'].map((content) => importFiles([text('a.txt', content)]))
+  const imports = ['first', 'second', 'third'].map((content) =>
+    importFiles([text('a.txt', content)], { conflictsInspected: true }),
+  )
   const written = (await Promise.all(imports)).flatMap(({ files }) => files.map((file) => file.relativePath))
   expect(written.toSorted()).toEqual(['a (2).txt', 'a (3).txt', 'a.txt'])
   expect(written.map(read)).toEqual(['first', 'second', 'third'])

@@ -94,7 +94,7 @@ async function findContent(
   { contentHash }: VersionToApply,
   lostMessage: MessageKey,
 ): Promise<string> {
-  const path = await resolveReferencedContent(
+  const { path } = await resolveReferencedContent(
     versions,
     contentStoreBaseRoot,
     projectId,

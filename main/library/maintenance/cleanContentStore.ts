@@ -8,7 +8,7 @@ import {
   SHARED_CONTENT_STORE_DIRECTORY,
 } from '../contents/contentBlobs'
 import { hashProjectFile, isContentHash } from '../contents/hashProjectFile'
-import { resolveProjectAssetPath } from '../contents/resolveProjectAssetPath'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { type Cleaning, isAbandoned, isTemporaryFile } from './Cleaning'
 import type { ContentReferences, ContentVersion } from './contentReferences'
 
@@ -78,8 +78,12 @@ async function isSpare(references: ContentReferences, projectId: string, hash: s
 async function isInSourceFile(version: ContentVersion, hash: string): Promise<boolean> {
   if (!version.isInitial) return false
   try {
-    const path = await resolveProjectAssetPath(version.sourceDirectory, version.relativePath)
-    return (await lstat(path)).size === version.size && (await hashProjectFile(path)) === hash
+    const { path, size } = await folderProcesses.ask(
+      'findReadableFile',
+      version.sourceDirectory,
+      version.relativePath,
+    )
+    return size === version.size && (await hashProjectFile(path)) === hash
   } catch {
     return false
   }

@@ -129,6 +129,12 @@ export class ScanJobService {
     job.worker.kill('SIGKILL')
   }
 
+  /** For a space whose drive doesn't answer any more. */
+  giveUp(projectId: string): void {
+    const job = this.#jobs.get(projectId)
+    if (job) this.#fail(job, '无法读取这个目录，请检查权限或位置')
+  }
+
   shutdown(): void {
     for (const projectId of [...this.#jobs.keys()]) this.cancelProject(projectId)
   }

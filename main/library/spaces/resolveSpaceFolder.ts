@@ -1,11 +1,11 @@
-import { realpath } from 'node:fs/promises'
 import { UserError } from '../../../contracts/language/UserError'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { hasErrorCode } from '../hasErrorCode'
 
 /** The real path of a space's folder. Disks come and go, so it is asked anew for every action. */
 export async function resolveSpaceFolder(sourceDirectory: string): Promise<string> {
   try {
-    return await realpath(sourceDirectory)
+    return await folderProcesses.ask('findFolder', sourceDirectory)
   } catch (cause) {
     if (!hasErrorCode(cause, 'ENOENT', 'ENOTDIR')) throw cause
     throw new UserError('空间绑定目录不存在，请重新定位目录', [], { cause })

@@ -1,78 +1,74 @@
-import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import type { DesktopLogger } from '../DesktopLogger'
-import { createDirectoryWatch, type DirectoryWatch } from './createDirectoryWatch'
+import { type FolderProcesses, folderProcesses } from '../folders/FolderProcesses'
 
-/** Watches the folders of all spaces and tells, once a folder has become quiet, that its files changed. */
+export interface WatchedSpaceCallbacks {
+  /** Once the folder has become quiet. */
+  onChanged(project: LocalProject): void
+  /** Its drive doesn't answer any more. */
+  onSilent(project: LocalProject): void
+}
+
+/** Watches the folders of all spaces, also of those that are missing for now. */
 export class ProjectDirectoryWatchService {
-  readonly #onProjectChanged: (project: LocalProject) => void
+  readonly #callbacks: WatchedSpaceCallbacks
   readonly #logger: DesktopLogger
+  readonly #folders: FolderProcesses
   readonly #debounceMs: number
-  readonly #createWatch: typeof createDirectoryWatch
-  readonly #watches = new Map<string, DirectoryWatch>()
+  readonly #endings = new Map<string, () => void>()
   readonly #timers = new Map<string, NodeJS.Timeout>()
 
   constructor(
-    onProjectChanged: (project: LocalProject) => void,
+    callbacks: WatchedSpaceCallbacks,
     logger: DesktopLogger,
+    folders = folderProcesses,
     debounceMs = 600,
-    createWatch = createDirectoryWatch,
   ) {
-    this.#onProjectChanged = onProjectChanged
+    this.#callbacks = callbacks
     this.#logger = logger
+    this.#folders = folders
     this.#debounceMs = debounceMs
-    this.#createWatch = createWatch
   }
 
-  /** Takes the place of the space's earlier watch, which stays when the folder cannot be watched. */
+  /** Takes the place of the space's earlier watch. */
   watch(project: LocalProject): void {
     const projectId = project.id
-    try {
-      const watch = this.#createWatch(project.sourceDirectory, {
-        onEvent: (_event, path) => {
-          if (PROJECT_ASSET_EXTENSIONS.has(pathExtension(path))) this.scheduleReconcile(project)
-        },
-        onError: (error) => this.#logger.warn('directory.watch.error', { projectId, error }),
-      })
-      void this.#close(projectId)
-      this.#watches.set(projectId, watch)
-    } catch (error) {
-      this.#logger.warn('directory.watch.start.failed', { projectId, error })
-    }
+    this.unwatch(projectId)
+    const end = this.#folders.watch(project.sourceDirectory, {
+      onChange: () => this.#scheduleReconcile(project),
+      onSilence: () => {
+        this.#logger.warn('directory.silent', { projectId })
+        this.#callbacks.onSilent(project)
+      },
+      onUnwatched: (reason) => this.#logger.warn('directory.watch.error', { projectId, reason }),
+    })
+    this.#endings.set(projectId, end)
   }
 
-  /** For a space whose folder may have been missing until now. */
-  watchIfUnwatched(project: LocalProject): void {
-    if (!this.#watches.has(project.id)) this.watch(project)
+  /** Before a scan: what changes after its listing must not go unnoticed. */
+  async confirmWatch({ sourceDirectory }: LocalProject): Promise<void> {
+    await this.#folders.confirmWatch(sourceDirectory)
   }
 
-  scheduleReconcile(project: LocalProject): void {
+  #scheduleReconcile(project: LocalProject): void {
     clearTimeout(this.#timers.get(project.id))
     const report = () => {
       this.#timers.delete(project.id)
       this.#logger.info('directory.change.detected', { projectId: project.id })
-      this.#onProjectChanged(project)
+      this.#callbacks.onChanged(project)
     }
     this.#timers.set(project.id, setTimeout(report, this.#debounceMs))
   }
 
-  async unwatch(projectId: string): Promise<void> {
+  unwatch(projectId: string): void {
     clearTimeout(this.#timers.get(projectId))
     this.#timers.delete(projectId)
-    await this.#close(projectId)
+    this.#endings.get(projectId)?.()
+    this.#endings.delete(projectId)
   }
 
   shutdown(): void {
-    for (const projectId of [...this.#timers.keys(), ...this.#watches.keys()]) void this.unwatch(projectId)
-  }
-
-  async #close(projectId: string): Promise<void> {
-    const watch = this.#watches.get(projectId)
-    this.#watches.delete(projectId)
-    try {
-      await watch?.close()
-    } catch (error) {
-      this.#logger.warn('directory.watch.stop.failed', { projectId, error })
-    }
+    for (const projectId of [...this.#endings.keys()]) this.unwatch(projectId)
+    this.#folders.shutdown()
   }
 }

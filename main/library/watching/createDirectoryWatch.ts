@@ -14,6 +14,8 @@ export type DirectoryWatchEvent = 'add' | 'change' | 'unlink'
 
 export interface DirectoryWatchCallbacks {
   onEvent(event: DirectoryWatchEvent, path: string): void
+  /** The folder itself may have been moved, away or back, or its disk removed: this watch may hear nothing more. */
+  onMoved(): void
   onError(error: unknown): void
 }
 
@@ -107,7 +109,9 @@ class DirectoryTreeWatch implements DirectoryWatch {
 
   /** "rename" means that a name came or went, "change" that the content or a time changed. */
   async #notice(change: 'rename' | 'change', path: string): Promise<void> {
-    if (this.#isClosed || (path !== this.#ownPath && isHidden(relative(this.#rootPath, path)))) return
+    if (this.#isClosed) return
+    if (path === this.#ownPath) this.#callbacks.onMoved()
+    if (isHidden(relative(this.#rootPath, path))) return
     const noticed = this.#unsettled.get(path)
     this.#settleLater(path, noticed?.event ?? (change === 'rename' ? 'add' : 'change'))
     if (noticed) return
@@ -159,14 +163,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
   }
 
   #reportGone(path: string): void {
-    const samples = this.#forgetFolder(path)
-    if (!samples && path === this.#ownPath) {
-      for (const folder of this.#folders.values()) {
-        for (const sample of folder.samples.values()) this.#callbacks.onEvent('change', sample)
-      }
-      return
-    }
-    for (const gonePath of samples ?? [path]) this.#callbacks.onEvent('unlink', gonePath)
+    for (const gonePath of this.#forgetFolder(path) ?? [path]) this.#callbacks.onEvent('unlink', gonePath)
   }
 
   /** Answers files that the folder and those below it held; null when it was no folder. */

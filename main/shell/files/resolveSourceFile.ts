@@ -1,7 +1,5 @@
-import { realpath, stat } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
-import { UserError } from '../../../contracts/language/UserError'
-import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
+import { relative, sep } from 'node:path'
+import { folderProcesses } from '../../library/folders/FolderProcesses'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 
@@ -20,9 +18,7 @@ export async function resolveSourceFile(
 
 /** Fails for a link that leads out of the folder. */
 export async function resolveFileInside(root: string, relativePath: string): Promise<string> {
-  const file = await realpath(join(root, relativePath))
-  if (!isInsideDirectory(root, file) || !(await stat(file)).isFile()) throw new UserError('素材路径无效')
-  return file
+  return (await folderProcesses.ask('findFile', root, relativePath)).path
 }
 
 /** As the index writes paths. Only where "\" parts folders does it become "/": elsewhere it belongs to a name. */

@@ -1,22 +1,14 @@
-import { constants } from 'node:fs'
-import { access, realpath, stat } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { parse } from 'node:path'
 import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
+import { folderProcesses } from '../../library/folders/FolderProcesses'
 import { resolveSpaceFolder } from '../../library/spaces/resolveSpaceFolder'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 
 /** Answers the real path of a folder that a space may bind. */
 export async function validateSourceDirectory(requestedPath: string, userDataPath: string): Promise<string> {
-  const directory = await realpath(requestedPath)
-  if (!(await stat(directory)).isDirectory()) throw new UserError('请选择文件夹')
-  if (parse(directory).root === directory) throw new UserError('不能绑定系统根目录')
-  const userData = await realpath(userDataPath)
-  if (isInsideDirectory(userData, directory) || isInsideDirectory(directory, userData)) {
-    throw new UserError('不能绑定 BriskLoom 数据目录')
-  }
-  await access(directory, constants.R_OK)
-  return directory
+  return requireBindable(await folderProcesses.ask('findFolder', requestedPath), userDataPath)
 }
 
 /** The space's real folder. Disks come and go, so it is checked anew for every request. */
@@ -25,5 +17,14 @@ export async function checkProjectDirectory(
   projectId: string,
 ): Promise<string> {
   const { sourceDirectory } = projectRepository.requireById(projectId)
-  return validateSourceDirectory(await resolveSpaceFolder(sourceDirectory), userDataPath)
+  return requireBindable(await resolveSpaceFolder(sourceDirectory), userDataPath)
+}
+
+async function requireBindable(directory: string, userDataPath: string): Promise<string> {
+  if (parse(directory).root === directory) throw new UserError('不能绑定系统根目录')
+  const userData = await realpath(userDataPath)
+  if (isInsideDirectory(userData, directory) || isInsideDirectory(directory, userData)) {
+    throw new UserError('不能绑定 BriskLoom 数据目录')
+  }
+  return directory
 }

@@ -12,7 +12,7 @@ export async function deleteProject(
 ): Promise<DeleteProjectResult> {
   const { projectRepository, projectDirectoryWatchService, scanJobService } = dependencies
   projectRepository.requireById(projectId)
-  await projectDirectoryWatchService.unwatch(projectId)
+  projectDirectoryWatchService.unwatch(projectId)
   scanJobService.cancelProject(projectId)
   if (!purgeCache) {
     if (!projectRepository.delete(projectId)) throw new UserError('项目删除失败')

@@ -18,7 +18,6 @@ export async function relinkProject(
   if (!chosenPath) return { canceled: true, project: null }
 
   const sourceDirectory = await validateSourceDirectory(chosenPath, userDataPath)
-  await projectDirectoryWatchService.unwatch(projectId)
   const project = projectRepository.updateSourceDirectory(projectId, sourceDirectory)
   if (!project) throw new UserError('项目重定位失败')
   projectDirectoryWatchService.watch(project)

@@ -50,7 +50,7 @@ export function registerProjectIpcHandlers(
   answerChannel('projectStartScan', async (projectId, sender) => {
     await checkProjectDirectory(dependencies, projectId)
     const project = projectRepository.requireById(projectId)
-    projectDirectoryWatchService.watchIfUnwatched(project)
+    await projectDirectoryWatchService.confirmWatch(project)
     return scanJobService.requestReconcile(project, sender)
   })
   answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))

@@ -1,0 +1,13 @@
+import { endWithParent } from '../endWithParent'
+import { errorMessage } from '../errorMessage'
+import { type FolderQuestion, type FolderReply, folderQuestions } from './folderQuestions'
+
+process.on('message', async ({ number, name, parameters }: FolderQuestion) => {
+  const answer = folderQuestions[name] as (...values: readonly unknown[]) => Promise<unknown>
+  const reply: FolderReply = await answer(...parameters).then(
+    (result) => ({ number, result }),
+    (error) => ({ number, failure: errorMessage(error), code: error?.code }),
+  )
+  process.send?.(reply)
+})
+endWithParent()

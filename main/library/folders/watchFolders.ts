@@ -1,0 +1,77 @@
+import { opendir, stat } from 'node:fs/promises'
+import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { errorMessage } from '../errorMessage'
+import { createDirectoryWatch, type DirectoryWatch } from '../watching/createDirectoryWatch'
+import type { FolderNews } from './folderQuestions'
+
+interface WatchedFolder {
+  /** Tells this folder from another one of its name; empty while there is none. */
+  identity: string
+  readonly watch: DirectoryWatch | null
+}
+
+/** Of many files that change together few are told: whoever hears of one waits longer than this for the rest. */
+const QUIET_MS = 100
+
+const watched = new Map<string, WatchedFolder>()
+const justTold = new Set<string>()
+
+/**
+ * From now on these folders are watched, and no others. Answers those that have come, gone or been replaced since
+ * the last time, whose earlier watch heard nothing of it: ask again and again.
+ */
+export async function watchFolders(folders: readonly string[]): Promise<string[]> {
+  for (const [folder, { watch }] of watched) {
+    if (folders.includes(folder)) continue
+    watched.delete(folder)
+    void watch?.close()
+  }
+  const changes = await Promise.all(folders.map(renewWatch))
+  return folders.filter((_folder, index) => changes[index])
+}
+
+async function renewWatch(folder: string): Promise<boolean> {
+  const identity = await readIdentity(folder)
+  const known = watched.get(folder)
+  if (known?.identity === identity) return false
+  void known?.watch?.close()
+  watched.set(folder, { identity, watch: identity ? startWatch(folder) : null })
+  return known !== undefined
+}
+
+async function readIdentity(folder: string): Promise<string> {
+  try {
+    // What is known of a folder is remembered for a while; only opening it asks its drive.
+    await (await opendir(folder)).close()
+    const { dev, ino } = await stat(folder, { bigint: true })
+    return `${dev} ${ino}`
+  } catch {
+    return ''
+  }
+}
+
+function startWatch(folder: string): DirectoryWatch | null {
+  const onError = (error: unknown) => tell({ unwatchedFolder: folder, reason: errorMessage(error) })
+  try {
+    return createDirectoryWatch(folder, {
+      onEvent(_event, path) {
+        if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path)) || justTold.has(folder)) return
+        justTold.add(folder)
+        setTimeout(() => justTold.delete(folder), QUIET_MS)
+        tell({ changedFolder: folder })
+      },
+      onMoved() {
+        const known = watched.get(folder)
+        if (known) known.identity = 'moved'
+      },
+      onError,
+    })
+  } catch (error) {
+    onError(error)
+    return null
+  }
+}
+
+function tell(news: FolderNews): void {
+  process.send?.(news)
+}
