@@ -408,10 +408,11 @@ export const english = {
   '下载更新失败，请检查网络': 'Unable to download update. Check your connection',
   '更新安装失败，请重新启动应用': 'Unable to install update. Restart BriskLoom',
   '画布保存失败，空间未删除': 'Unable to save canvas. The space was not deleted',
-  '空间已移除，本地缓存已清理，原始文件仍保留在目录中':
-    'Space removed and local cache cleared. Original files were kept',
-  '空间已移除，但部分本地缓存未能清理': 'Space removed, but part of its local cache could not be cleared',
-  '空间已移除，原始文件和本地缓存仍保留在目录中': 'Space removed. Original files and local cache were kept',
+  '空间已移除，历史版本和缩略图已删除，原始文件仍保留在目录中':
+    'Space removed with all earlier versions and thumbnails. Original files were kept',
+  '空间已移除，但部分历史版本和缩略图未能删除':
+    'Space removed, but some earlier versions and thumbnails could not be deleted',
+  '空间已移除，原始文件和历史版本仍保留': 'Space removed. Original files and earlier versions were kept',
   '空间移除失败，请重试': 'Unable to remove space. Try again',
   '桌面接口未加载，请完全退出后重新打开应用': 'BriskLoom did not load completely. Quit and reopen it',
   '空间绑定目录不存在，请重新定位目录': 'Space folder is missing. Locate it again',
@@ -422,7 +423,7 @@ export const english = {
   确认移除: 'Remove',
   '吗？原始文件不会删除。': '? Original files will be kept.',
   确认删除: 'Delete',
-  移除目录缓存: 'Also clear the folder cache',
+  同时永久删除历史版本和缩略图: 'Also delete all earlier versions and thumbnails for good',
   '正在打开网格测试页…': 'Opening grid test page…',
   '已另存为 {0}': 'Saved as {0}',
   '已另存为 {0} 个文件，跳过 {1} 个': 'Saved {0} files; skipped {1}',

@@ -115,6 +115,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
     cancelStorageMaintenance = scheduleStorageMaintenance({
       ...library,
       appDataPath: shell.paths.applicationData,
+      hasCrashed: recoveredFromUnexpectedExit,
       logger,
       clearRuntimeCache: () => shell.clearHttpCache(),
     })

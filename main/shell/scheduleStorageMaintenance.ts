@@ -1,4 +1,3 @@
-import type { DesktopLogger } from '../library/DesktopLogger'
 import {
   runStorageMaintenance,
   type StorageMaintenanceParameters,
@@ -12,7 +11,7 @@ export function scheduleStorageMaintenance(
 ): () => void {
   let isCancelled = false
   const timer = setTimeout(
-    () => void maintainStorage({ ...parameters, shouldContinue: () => !isCancelled }, parameters.logger),
+    () => void maintainStorage({ ...parameters, shouldContinue: () => !isCancelled }),
     MAINTENANCE_DELAY_MS,
   )
   return () => {
@@ -21,12 +20,13 @@ export function scheduleStorageMaintenance(
   }
 }
 
-async function maintainStorage(parameters: StorageMaintenanceParameters, logger: DesktopLogger) {
+async function maintainStorage(parameters: StorageMaintenanceParameters) {
   try {
     const report = await runStorageMaintenance(parameters)
-    if (report.skipped) return
+    // The end of the application is the last that its log tells.
+    if (report.skipped || !parameters.shouldContinue?.()) return
     const removedMegabytes = Math.round(report.removedBytes / 1024 / 1024)
-    logger.info('storage.maintenance.completed', { ...report, removedMegabytes })
+    parameters.logger.info('storage.maintenance.completed', { ...report, removedMegabytes })
   } catch {
     // The run has logged why.
   }

@@ -10,6 +10,9 @@ const { productName, version } = JSON.parse(readFileSync(join(applicationFolder,
 
 const iconFile = join(applicationFolder, 'resources', 'icon', 'icon.png')
 
+// The terminal that reads them may be closed: a warning must not end the application then.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const shell = startDesktopShell({
   name: productName,
   version,

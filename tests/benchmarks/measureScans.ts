@@ -6,6 +6,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import sharp from 'sharp'
 import { openProjectDatabase } from '../../main/library/database/openProjectDatabase'
 import { ProjectFileRepository } from '../../main/library/files/ProjectFileRepository'
+import { ProjectAssetImportService } from '../../main/library/importing/ProjectAssetImportService'
 import { getThumbnailPath } from '../../main/library/pictures/ensureProjectThumbnail'
 import { ScanJobService } from '../../main/library/scanning/ScanJobService'
 import { readScannedFile } from '../../main/library/scanning/walkProjectFolder'
@@ -16,7 +17,14 @@ import type { ScanMeasurement, ScanStep } from './runScans'
 // The entry of a process that is built and started like the application; `runScans` starts it.
 const [libraryFolder = '', sourceDirectory = '', ...steps] = process.argv.slice(2)
 const thumbnailCacheRoot = join(libraryFolder, 'thumbnails')
-const run: Record<ScanStep, () => Promise<void>> = { record, scan, draw, walk, awaitedWalk }
+const run: Record<ScanStep, () => Promise<void>> = {
+  record,
+  scan,
+  import: importAll,
+  draw,
+  walk,
+  awaitedWalk,
+}
 const measurements: ScanMeasurement[] = []
 for (const step of steps as ScanStep[]) measurements.push(await measure(run[step]))
 process.send?.(measurements, () => process.exit())
@@ -80,6 +88,33 @@ async function scan(): Promise<void> {
       },
     })
   })
+  database.close()
+}
+
+/** Brings the files into an empty space, in requests as large as the pages' own. */
+async function importAll(): Promise<void> {
+  const { database, files, versions } = openLibrary()
+  const projects = new ProjectRepository(database)
+  const target = join(libraryFolder, 'imported')
+  mkdirSync(target)
+  const project = projects.create({ name: 'Imported', sourceDirectory: target })
+  const imports = new ProjectAssetImportService(
+    projects,
+    files,
+    versions,
+    join(libraryFolder, 'thumbnails of imports'),
+    join(libraryFolder, 'projects'),
+  )
+  const photos = listFiles(sourceDirectory).map((path) => ({ name: basename(path), sourcePath: path }))
+  for (let start = 0; start < photos.length; start += 50) {
+    const { failures } = await imports.import({
+      projectId: project.id,
+      files: photos.slice(start, start + 50),
+      conflictsInspected: true,
+      conflictResolutions: [],
+    })
+    if (failures[0]) throw new Error(failures[0].message)
+  }
   database.close()
 }
 

@@ -5,7 +5,7 @@ import { build } from 'rolldown'
 import { applicationEnvironment, mainBundle } from '../../scripts/steps/buildApplication'
 import { projectFolder } from '../../scripts/steps/runCommand'
 
-export type ScanStep = 'record' | 'scan' | 'draw' | 'walk' | 'awaitedWalk'
+export type ScanStep = 'record' | 'scan' | 'import' | 'draw' | 'walk' | 'awaitedWalk'
 
 export interface ScanMeasurement {
   readonly milliseconds: number

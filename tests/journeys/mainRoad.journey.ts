@@ -150,9 +150,9 @@ test('a moved folder is found again, and a removed space leaves its files alone'
     await button('返回首页').click()
     await page.locator('.project-card').hover()
     await button(`删除空间 ${name}`).click()
-    if (withCache) await page.getByText('移除目录缓存').click()
+    if (withCache) await page.getByText('同时永久删除历史版本和缩略图').click()
     await button('确认删除').click()
-    await page.getByText(withCache ? /本地缓存已清理/ : /本地缓存仍保留/).waitFor()
+    await page.getByText(withCache ? /缩略图已删除/ : /历史版本仍保留/).waitFor()
     await page.locator('.project-card').waitFor({ state: 'detached' })
   }
   await remove('灵感库', false)

@@ -83,7 +83,7 @@ test('each file gets a safe place and the extension that its content deserves', 
     [
       `at 10.15.32 ${'of the page '.repeat(12)}.txt`,
       'text',
-      `at 10.15.32 ${'of the page '.repeat(12)}`.slice(0, 116) + '.txt',
+      `at 10.15.32 ${'of the page '.repeat(12).slice(0, 104)}.txt`,
     ],
   ]
   const files = cases.map(([relativePath, content]) => ({

@@ -70,9 +70,10 @@ export async function importNewFile(
     return withTemporaryFile(join(folder, '.briskloom-import-'), async (copyPath) => {
       // Whatever is told of the content comes from the copy: once it has its place, the user may change it.
       const content = await copyAndRead(stores, source.path, copyPath, wishedPath)
+      await isNext
+      // Last, since an old unfinished copy counts as left behind.
       if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
       const stats = await lstat(copyPath)
-      await isNext
       const path = await installUnderFreeName(copyPath, join(folder, basename(wishedPath)))
       // A link on the way leads to a folder that the scan knows by its own path.
       const relativePath = relative(space.rootPath, path).split(sep).join('/')

@@ -5,7 +5,7 @@ import { setImmediate } from 'node:timers/promises'
 import { hasErrorCode } from '../hasErrorCode'
 
 /** Younger files may belong to work that is under way. */
-const SPARED_AGE_MS = 60 * 60 * 1000
+export const SPARED_AGE_MS = 60 * 60 * 1000
 const SLICE_MS = 8
 
 /** One run of cleaning: removes nothing once it is to stop, and counts what it removes. */
@@ -85,7 +85,7 @@ export function isTemporaryFile(name: string): boolean {
 }
 
 /** Whether a file has been left alone long enough to count as abandoned. */
-export function isAbandoned(path: string): boolean {
+export function isAbandoned(path: string, lastTouchedBefore = Date.now() - SPARED_AGE_MS): boolean {
   const stats = lstatSync(path, { throwIfNoEntry: false })
-  return stats !== undefined && Date.now() - stats.mtimeMs > SPARED_AGE_MS
+  return stats !== undefined && stats.mtimeMs < lastTouchedBefore
 }

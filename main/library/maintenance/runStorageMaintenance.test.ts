@@ -114,6 +114,20 @@ it('runs once a week, and again after a run that was stopped', async () => {
   expect(existsSync(markerPath)).toBe(false)
 })
 
+it('clears at once what a killed run left in the folders of users', async () => {
+  await runStorageMaintenance(stores)
+  const outside = join(library.folder, 'exported')
+  const left = [project.sourceDirectory, outside].map((folder) =>
+    join(folder, `.briskloom-copy-${randomUUID()}.tmp`),
+  )
+  for (const path of left) writeAged(path, 'half', 60_000)
+  writeAged(join(library.folder, 'copying-into', 'note'), outside, 60_000)
+  await runStorageMaintenance(stores)
+  expect(left.map((path) => existsSync(path))).toEqual([true, true])
+  await runStorageMaintenance({ ...stores, hasCrashed: true })
+  expect(left.map((path) => existsSync(path))).toEqual([false, false])
+})
+
 it('moves bytes of earlier builds into the shared store while they are needed', async () => {
   const needed = await indexFile(library, project, 'needed.txt', 'needed')
   const blobs = join(stores.contentStoreBaseRoot, project.id, 'blobs')

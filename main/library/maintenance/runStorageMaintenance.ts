@@ -17,6 +17,8 @@ export interface StorageMaintenanceParameters extends ContentStores {
   /** The platform's folder for the data of all applications. */
   readonly appDataPath: string
   readonly logger: DesktopLogger
+  /** The last run was killed: what it left half done is cleaned at once. */
+  readonly hasCrashed?: boolean
   /** Clears what the page engine has kept of earlier loads. */
   readonly clearRuntimeCache?: () => Promise<void>
   /** Turns false when the run is to stop. */
@@ -44,7 +46,11 @@ export async function runStorageMaintenance(
     const { removedFiles, removedBytes } = cleaning
     return { skipped: isSkipped, removedFiles, removedBytes, cleanedLegacyRoots, runtimeCacheCleared }
   }
-  if (isSkipped) return report([], false)
+  if (isSkipped) {
+    // Nothing that was under way before this start goes on.
+    if (parameters.hasCrashed) await cleanAbandonedCopies(cleaning, parameters, performance.timeOrigin)
+    return report([], false)
+  }
 
   const runtimeCacheCleared = completedAt === null && (await clearRuntimeCache(parameters))
   try {
@@ -52,7 +58,11 @@ export async function runStorageMaintenance(
     await cleanThumbnailCache(cleaning, references, thumbnailCacheRoot)
     await cleanWorkFolders(cleaning, references, contentStoreBaseRoot, true)
     await cleanSharedContentStore(cleaning, references, contentStoreBaseRoot)
-    await cleanAbandonedCopies(cleaning, database)
+    await cleanAbandonedCopies(
+      cleaning,
+      parameters,
+      parameters.hasCrashed ? performance.timeOrigin : undefined,
+    )
     const cleanedRoots = await cleanEarlierData(cleaning, appDataPath, userDataPath, logger)
     if (cleaning.shouldContinue()) await writeMarker(markerPath)
     return report(cleanedRoots, runtimeCacheCleared)

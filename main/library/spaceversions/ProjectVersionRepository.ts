@@ -18,7 +18,7 @@ export interface NewSpaceVersion {
 export interface StoredSpaceVersion {
   readonly version: ProjectSpaceVersion
   readonly payload: string
-  /** Asset to the version that was confirmed at that time. */
+  /** Asset to the version that was confirmed at that time, or that its file held. */
   readonly assetVersionMap: Readonly<Record<string, string>>
 }
 
@@ -47,20 +47,21 @@ export class ProjectVersionRepository {
     return { version: projectSpaceVersionSchema.parse(row), payload: row.payload, assetVersionMap: map.data }
   }
 
-  /** Saves the payload with the asset versions that are confirmed now. */
+  /** Saves the payload with the asset versions that are confirmed now or, to return to, those that the files hold. */
   create({ projectId, payload, name, kind, restoredFromVersionId }: NewSpaceVersion): ProjectSpaceVersion {
     const counts = summarizePayload(payload)
     return this.#database.transaction(() => {
-      const confirmed = this.#statements.listConfirmed.all(projectId)
+      const { listConfirmed, listHeld } = this.#statements
+      const assetVersions = (kind === 'auto' ? listHeld : listConfirmed).all(projectId)
       const row = this.#statements.insert.get({
         id: randomUUID(),
         projectId,
         name: name?.trim() || '未添加说明',
         kind,
         payload,
-        assetVersionMap: JSON.stringify(Object.fromEntries(confirmed)),
+        assetVersionMap: JSON.stringify(Object.fromEntries(assetVersions)),
         ...counts,
-        assetCount: confirmed.length,
+        assetCount: assetVersions.length,
         restoredFromVersionId: restoredFromVersionId ?? null,
         now: new Date().toISOString(),
       })
@@ -103,6 +104,16 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[string], [assetId: string, versionId: string]>(
         'SELECT id, confirmed_version_id FROM assets WHERE project_id = ? AND deleted_at IS NULL',
       )
+      .raw(),
+    listHeld: database
+      .prepare<[string], [assetId: string, versionId: string]>(`
+        SELECT id, coalesce((
+          SELECT version.id FROM asset_sources source
+          JOIN asset_versions version ON version.asset_id = source.asset_id AND version.blob_hash = source.content_hash
+          WHERE source.asset_id = assets.id AND source.state = 'present'
+          ORDER BY version.ordinal DESC LIMIT 1
+        ), confirmed_version_id)
+        FROM assets WHERE project_id = ? AND deleted_at IS NULL`)
       .raw(),
     insert: database.prepare<
       [

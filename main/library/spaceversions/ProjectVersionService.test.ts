@@ -73,6 +73,17 @@ test('restoring puts canvas and files back and keeps the state of before', async
   expect(canvas()).toBe(payload('group'))
 })
 
+test('restoring replaces an edit that nobody has confirmed, and can bring it back', async () => {
+  await replace('a.txt', 'A2')
+  const saved = service.create({ projectId: project.id, payload: payload('image') })
+  await indexFile(library, project, 'a.txt', 'edited')
+  await service.restore(project.id, saved.id)
+  expect(texts()).toEqual(['A2', 'B1'])
+  const before = service.list(project.id).find(({ kind }) => kind === 'auto')
+  await service.restore(project.id, before?.id ?? '')
+  expect(texts()).toEqual(['edited', 'B1'])
+})
+
 test('a canvas that is saved while files are restored is kept too', async () => {
   const saved = await saveAndChange()
   const watcher = watch(project.sourceDirectory, () => {

@@ -83,11 +83,20 @@ export class ProjectVersionService {
     for (const [assetId, targetVersionId] of Object.entries(assetVersionMap)) {
       const asset = assets.get(assetId)
       if (!asset) throw new UserError('空间版本中的部分图片已不在当前空间，无法完整恢复')
-      if (asset.confirmedVersionId === targetVersionId) continue
+      if (asset.confirmedVersionId === targetVersionId && !this.#isOverwritten(asset)) continue
       await this.imports.validateVersionForApply(assetId, targetVersionId)
       changes.push({ assetId, targetVersionId, originalVersionId: await this.#findWayBack(asset) })
     }
     return changes
+  }
+
+  /** Whether the file holds something else than the confirmed version: an edit that nobody has confirmed. */
+  #isOverwritten({ projectId, sourceRelativePath, versions, confirmedVersionId }: DesktopAsset): boolean {
+    if (versions.length < 2) return false
+    const confirmed = versions.find(({ id }) => id === confirmedVersionId)
+    return (
+      this.assets.getSourceIndex(projectId, sourceRelativePath)?.sourceContentHash !== confirmed?.contentHash
+    )
   }
 
   /** The version that the source file holds now, which is often an edit that nobody has confirmed yet. */

@@ -12,7 +12,7 @@ import { listAssetPage } from './listAssetPage'
 import { moveSourcePath } from './moveSourcePath'
 import { normalizedPath } from './normalizedPath'
 import { reconcileHashedFiles } from './reconcileHashedFiles'
-import { reconcileMissingSources } from './reconcileMissingSources'
+import { markMissing, reconcileMissingSources } from './reconcileMissingSources'
 import {
   applyVersion,
   getVersionForApply,
@@ -132,6 +132,18 @@ export class AssetVersionRepository {
     return this.#database.transaction(() =>
       moveSourcePath(this.#statements, projectId, sourcePath, targetPath),
     )()
+  }
+
+  /** Follows a file that was thrown away: its asset stays, with all versions. */
+  forgetSourceFile(projectId: string, relativePath: string): void {
+    const now = new Date().toISOString()
+    this.#database.transaction(() => {
+      this.#statements.removeIndexRow.run(projectId, relativePath)
+      const sources = this.#statements.listPresentSources.all(projectId, normalizedPath(relativePath))
+      for (const source of sources) {
+        if (source.relativePath === relativePath) markMissing(this.#statements, source, now)
+      }
+    })()
   }
 
   stageManualVersion(projectId: string, assetId: string, file: StagedFile): DesktopAsset {

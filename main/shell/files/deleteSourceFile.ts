@@ -6,14 +6,15 @@ import type { DesktopPage } from '../../desktop/DesktopShell'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { resolveSourceFile } from './resolveSourceFile'
 
-/** Moves a file to the system's trash; the scan that follows takes it out of the index. */
+/** Moves a file to the system's trash. It leaves the index at once; its versions stay, in case it comes back. */
 export async function deleteSourceFile(
   dependencies: IpcHandlerDependencies,
   request: DeleteSourceFileRequest,
   sender: DesktopPage,
 ): Promise<DeleteSourceFileResult> {
-  const { shell, projectRepository, scanJobService } = dependencies
+  const { shell, projectRepository, assetVersionRepository, scanJobService } = dependencies
   await shell.moveToTrash(await resolveSourceFile(dependencies, request))
+  assetVersionRepository.forgetSourceFile(request.projectId, request.sourceRelativePath)
   scanJobService.requestReconcile(projectRepository.requireById(request.projectId), sender)
   return { deleted: true, sourceRelativePath: request.sourceRelativePath }
 }

@@ -31,6 +31,10 @@ describe('renaming', () => {
     expect(assets).toContainEqual(expect.objectContaining({ sourceRelativePath: 'deep/b.md', title: 'b.md' }))
   })
 
+  test('keeps the extension when the new name has none that a space holds', async () => {
+    expect(await rename('a.txt', 'take.2')).toMatchObject({ sourceRelativePath: 'take.2.txt' })
+  })
+
   test('never replaces another file', async () => {
     await expect(rename('a.txt', 'A.TXT')).rejects.toThrow('同一文件夹中已有同名文件')
     expect([read('shots/a.txt'), read('shots/A.TXT')]).toEqual(['a.txt', 'A.TXT'])
@@ -60,6 +64,20 @@ test('exactly the named file goes to the trash, and only from inside the space',
     requests.ask('assetDeleteSource', { projectId, sourceRelativePath: 'link.txt' }),
   ).rejects.toThrow('素材路径无效')
   expect(read('outside.txt')).toBe('mine')
+})
+
+test('a file that is thrown away leaves the lists at once, and has its asset again when it comes back', async () => {
+  const file = { projectId, sourceRelativePath: 'a.txt' }
+  const find = async () => {
+    const { assets } = await requests.ask('projectListAssetPage', { projectId })
+    return assets.find((asset: { sourceRelativePath: string }) => asset.sourceRelativePath === 'a.txt')
+  }
+  const before = await find()
+  await requests.ask('assetDeleteSource', file)
+  expect(requests.library.projectFileRepository.getByRelativePath(projectId, 'a.txt')).toBeNull()
+  const files = [{ name: 'a.txt', data: Buffer.from('a.txt') }]
+  const result = await requests.ask('projectImportAssets', { projectId, files })
+  expect(result).toMatchObject({ conflicts: [], failures: [], assets: [{ id: before.id }] })
 })
 
 describe('saving copies', () => {

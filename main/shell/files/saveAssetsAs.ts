@@ -1,4 +1,3 @@
-import { constants } from 'node:fs'
 import { copyFile, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type {
@@ -7,9 +6,9 @@ import type {
   SaveAssetsAsResult,
 } from '../../../contracts/assets/fileActionRecords'
 import { UserError } from '../../../contracts/language/UserError'
-import { numberedPath } from '../../library/contents/installTemporaryFile'
+import { installTemporaryFile, numberedPath } from '../../library/contents/installTemporaryFile'
+import { noteCopiesInto } from '../../library/contents/outsideCopies'
 import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
-import { hasErrorCode } from '../../library/hasErrorCode'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -24,7 +23,11 @@ export async function saveAssetAs(
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
   if (!chosenPath) return { saved: false }
   const replacedFile = await realpath(chosenPath).catch(() => null)
-  if (replacedFile !== source) await replaceByCopy(source, chosenPath)
+  if (replacedFile !== source) {
+    await noteCopiesInto(dependencies.userDataPath, dirname(chosenPath), () =>
+      replaceByCopy(source, chosenPath),
+    )
+  }
   return { saved: true, fileName: basename(chosenPath) }
 }
 
@@ -52,24 +55,29 @@ export async function saveAssetsAs(
 
   const usedNames = new Set<string>()
   let saved = 0
-  for (const relativePath of sourceRelativePaths) {
-    const source = await resolveFileInside(root, relativePath)
-    if (await copyUnderFreeName(source, folder, usedNames)) saved += 1
-  }
+  await noteCopiesInto(dependencies.userDataPath, folder, async () => {
+    for (const relativePath of sourceRelativePaths) {
+      const source = await resolveFileInside(root, relativePath)
+      if (await copyUnderFreeName(source, folder, usedNames)) saved += 1
+    }
+  })
   return { canceled: false, saved, skipped: sourceRelativePaths.length - saved }
 }
 
 /** Answers whether the copy succeeded. `usedNames` are in lower case: the folder may not tell letter cases apart. */
 async function copyUnderFreeName(source: string, folder: string, usedNames: Set<string>): Promise<boolean> {
-  for (let number = 1; ; number++) {
-    const name = numberedPath(basename(source), number)
-    if (usedNames.has(name.toLowerCase())) continue
-    const isCopied = await copyFile(source, join(folder, name), constants.COPYFILE_EXCL).then(
-      () => true,
-      (error) => (hasErrorCode(error, 'EEXIST') ? null : false),
-    )
-    if (isCopied === null) continue
-    usedNames.add(name.toLowerCase())
-    return isCopied
+  try {
+    return await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
+      await copyFile(source, temporaryPath)
+      for (let number = 1; ; number++) {
+        const name = numberedPath(basename(source), number)
+        if (usedNames.has(name.toLowerCase())) continue
+        if (!(await installTemporaryFile(temporaryPath, join(folder, name)))) continue
+        usedNames.add(name.toLowerCase())
+        return true
+      }
+    })
+  } catch {
+    return false
   }
 }

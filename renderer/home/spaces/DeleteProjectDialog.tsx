@@ -39,7 +39,11 @@ export function DeleteProjectDialog() {
       confirmLabel={t('确认删除')}
       confirmLoading={isDeleting}
       onConfirm={confirm}
-      rememberOption={{ checked: purgeCache, onChange: setPurgeCache, label: t('移除目录缓存') }}
+      rememberOption={{
+        checked: purgeCache,
+        onChange: setPurgeCache,
+        label: t('同时永久删除历史版本和缩略图'),
+      }}
     />
   )
 }

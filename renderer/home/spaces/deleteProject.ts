@@ -42,10 +42,10 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
   }
   showMessage(
     !purgeCache
-      ? '空间已移除，原始文件和本地缓存仍保留在目录中'
+      ? '空间已移除，原始文件和历史版本仍保留'
       : isPurged
-        ? '空间已移除，本地缓存已清理，原始文件仍保留在目录中'
-        : '空间已移除，但部分本地缓存未能清理',
+        ? '空间已移除，历史版本和缩略图已删除，原始文件仍保留在目录中'
+        : '空间已移除，但部分历史版本和缩略图未能删除',
   )
   return true
 }
