@@ -98,6 +98,10 @@ const requests: Record<CheckedRequestKey, Cases> = {
     takes: [[{ projectId }, { projectId, limit: 96 }], [{ projectId, limit: 256 }]],
     refuses: [[{ projectId, limit: 0 }], [{ projectId, limit: 257 }], [{ projectId, limit: 2.5 }]],
   },
+  projectGetFile: {
+    takes: [[{ projectId, fileId: id }]],
+    refuses: [[{ projectId }], [{ projectId, fileId: 'a.png' }]],
+  },
   projectInspectAssetImport: {
     takes: [
       [

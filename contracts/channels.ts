@@ -18,6 +18,8 @@ import {
   getAssetRequestSchema,
   projectAssetPageRequestSchema,
   projectAssetPageResultSchema,
+  projectFileRequestSchema,
+  projectFileResultSchema,
   rejectAssetVersionRequestSchema,
   updateAssetVersionNoteRequestSchema,
 } from './assets/assetRecords'
@@ -206,6 +208,13 @@ export const channels = {
     arguments: (projectId: string, limit?: number) => ({ projectId, limit }),
     request: projectInitialFilesRequestSchema,
     reply: projectInitialFilesResultSchema,
+  },
+  /** One file with its versions, for a window that shows it before it knows the others. */
+  projectGetFile: {
+    name: 'project:get-file',
+    operation: 'getProjectFile',
+    request: projectFileRequestSchema,
+    reply: projectFileResultSchema,
   },
   projectInspectAssetImport: {
     name: 'project:inspect-asset-import',

@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { projectFileSchema } from '../spaces/fileIndexRecords'
 import {
   assetIdSchema,
   contentHashSchema,
@@ -41,6 +42,16 @@ export const desktopAssetSchema = z.object({
   versions: z.array(desktopAssetVersionSchema).check(z.minLength(1)),
 })
 export type DesktopAsset = z.infer<typeof desktopAssetSchema>
+
+export const projectFileRequestSchema = z.object({ projectId: projectIdSchema, fileId: z.uuid() })
+export type ProjectFileRequest = z.infer<typeof projectFileRequestSchema>
+
+export const projectFileResultSchema = z.object({
+  /** Null when the index has no such file. */
+  file: z.nullable(projectFileSchema),
+  asset: z.nullable(desktopAssetSchema),
+})
+export type ProjectFileResult = z.infer<typeof projectFileResultSchema>
 
 export const projectAssetPageCursorSchema = z.object({
   afterPath: text(1),

@@ -9,6 +9,7 @@ import {
 } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
+import { followWindowState } from '../shell/followWindowState'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText } from '../shell/language/t'
@@ -21,7 +22,6 @@ import { useCurrentGroups } from './entries/currentGroups'
 import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
 import { fileManagerStore } from './fileManagerStore'
-import { followWindowState } from './fileManagerWindow'
 import { EmbeddedPreview, openPreview } from './preview/EmbeddedPreview'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
@@ -61,7 +61,7 @@ function OpenSpace(host: FileManagerViewProps) {
   )
   const openFile = useCallback(({ id }: CanvasImageElement) => openPreview(id, viewport.current), [])
 
-  useEffect(followWindowState, [])
+  useEffect(() => followWindowState((isFullScreen) => fileManagerStore.setState({ isFullScreen })), [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
   // A short scan is told only when it has ended, as another one than before.
   const scanId = host.scanProgress?.id

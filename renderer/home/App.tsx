@@ -1,10 +1,10 @@
 import { useEffect, useMemo } from 'react'
-import { createPortal } from 'react-dom'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
 import { createElementActions } from '../canvascore/projection/elementActions'
 import { FileManagerView } from '../filemanager/FileManagerView'
 import { desktopApi } from '../shell/desktopApi'
+import { MessageToasts } from '../shell/kit/MessageToasts'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { SettingsOpener } from '../shell/settings/SettingsOpener'
 import { useStore } from '../shell/store/createStore'
@@ -14,8 +14,7 @@ import { loadProjectData } from './data/loadProjectData'
 import { dropSnapshots } from './data/spaceSnapshots'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { loadAtStart } from './loadAtStart'
-import { MessageToast } from './messages/MessageToast'
-import { closeMessage, getMessagePlace, showMessage } from './messages/showMessage'
+import { closeMessage, showMessage } from './messages/showMessage'
 import { followScans } from './scanning/scanProgress'
 import { createProject } from './spaces/createProject'
 import { DeleteProjectDialog } from './spaces/DeleteProjectDialog'
@@ -100,17 +99,9 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   )
 }
 
-/** Beside the page's content, like dialogs, since what fails in a dialog is told above it. */
 function Messages() {
   const messages = useStore(appStore, (state) => state.messages)
-  return createPortal(
-    <div className="message-toasts">
-      {messages.map((message) => (
-        <MessageToast key={getMessagePlace(message)} message={message} onClose={closeMessage} />
-      ))}
-    </div>,
-    document.body,
-  )
+  return <MessageToasts messages={messages} onClose={closeMessage} />
 }
 
 function UpdateDialog() {

@@ -4,12 +4,8 @@ import type { DesktopAsset } from '../../contracts/assets/assetRecords'
 import type { ProjectFile } from '../../contracts/spaces/fileIndexRecords'
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import type { AppMessage } from '../shell/kit/MessageToasts'
 import { createStore } from '../shell/store/createStore'
-
-export interface AppMessage {
-  readonly text: string
-  readonly tone: 'info' | 'error'
-}
 
 /** Everything that the main window knows. Functions in this folder change it, views read it. */
 export interface AppState {

@@ -82,6 +82,11 @@ export class ProjectFileRepository {
     }
   }
 
+  getById(projectId: string, fileId: string): ProjectFile | null {
+    const row = this.#statements.findById.get({ projectId, fileId })
+    return row ? toProjectFile(row) : null
+  }
+
   getByRelativePath(projectId: string, relativePath: string): ProjectFile | null {
     const row = this.#statements.findFile.get({ projectId, relativePath })
     return row ? toProjectFile(row) : null
@@ -193,6 +198,8 @@ function prepareStatements(database: ProjectDatabase) {
       ${selectFile} WHERE ${ofActiveProject} ORDER BY modified_at DESC, relative_path LIMIT @limit`),
     findFile: database.prepare<[{ projectId: string; relativePath: string }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND relative_path = @relativePath`),
+    findById: database.prepare<[{ projectId: string; fileId: string }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} AND id = @fileId`),
     findContentHash: database
       .prepare<[{ projectId: string; relativePath: string }], string | null>(`
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)

@@ -58,6 +58,11 @@ export function registerProjectIpcHandlers(
     files: projectFileRepository.listInitial(projectId, limit),
     fileCount: projectFileRepository.getSummary(projectId).fileCount,
   }))
+  answerChannel('projectGetFile', ({ projectId, fileId }) => {
+    const file = projectFileRepository.getById(projectId, fileId)
+    const source = file && assetVersionRepository.getSourceIndex(projectId, file.relativePath)
+    return { file, asset: source && assetVersionRepository.getById(source.assetId) }
+  })
   answerChannel('projectListFilePage', (request) => projectFileRepository.listPage(request))
   answerChannel('projectListAssetPage', (request) => assetVersionRepository.listPage(request))
 

@@ -1,18 +1,10 @@
 import type { MessageKey } from '../../../contracts/language/english'
-import { type AppMessage, appStore } from '../appStore'
-
-/** Good news takes the place of earlier good news. Errors wait below each other until they are closed. */
-export function getMessagePlace({ text, tone }: Pick<AppMessage, 'text' | 'tone'>): string {
-  return tone === 'info' ? tone : text
-}
+import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
+import { appStore } from '../appStore'
 
 /** Shows a text at the top of the window. */
 export function showMessage(text: string, tone: AppMessage['tone'] = 'info'): void {
-  const message = { text, tone }
-  appStore.setState(({ messages }) => {
-    const index = messages.findIndex((shown) => getMessagePlace(shown) === getMessagePlace(message))
-    return { messages: index < 0 ? [...messages, message] : messages.with(index, message) }
-  })
+  appStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone }) }))
 }
 
 export function showError(text: MessageKey): void {

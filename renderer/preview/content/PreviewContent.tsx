@@ -13,6 +13,7 @@ import { ImageRenderer } from './ImageRenderer'
 import { PdfRenderer } from './PdfRenderer'
 import { isFullSize, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
+import { TextRenderer } from './TextRenderer'
 import { VideoRenderer } from './VideoRenderer'
 
 /** Who draws which kind of file. */
@@ -21,7 +22,7 @@ const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> =
   video: VideoRenderer,
   audio: AudioRenderer,
   pdf: PdfRenderer,
-  text: NoRenderer,
+  text: TextRenderer,
   model: NoRenderer,
   spine: NoRenderer,
   dragonbones: NoRenderer,

@@ -1,24 +1,27 @@
-import { getCanvasAssetModifiedTime, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { isVideoSource } from '../../canvascore/media/mediaSources'
+import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { LayoutRight } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
-import { formatPreviewFileSize } from '../../shell/language/fileSizeText'
 import { t } from '../../shell/language/t'
-import { formatDateTime } from '../../shell/language/timeText'
+import { AssetVersionPanel } from '../versions/AssetVersionPanel'
+import { FileNote } from './FileNote'
+import { FilePalette } from './FilePalette'
+import { FileProperties } from './FileProperties'
 import './PreviewSidebar.css'
-import type { PreviewSidebarProps } from './PreviewSidebarProps'
+import type { InspectorTab, PreviewSidebarProps } from './PreviewSidebarProps'
+import { useCopiedText } from './useCopiedText'
 
-/** The panel beside the shown file: what it is. */
-export function PreviewSidebar({ open, element, imageSize, onClose }: PreviewSidebarProps) {
-  const { asset } = element
-  const properties = [
-    [t('尺寸'), imageSize && `${imageSize.width} × ${imageSize.height}`],
-    [t('大小'), formatPreviewFileSize(asset.size)],
-    [t('文件路径'), asset.sourceRelativePath],
-    [t('创建时间'), formatDateTime(asset.createdAt)],
-    [t('修改时间'), formatDateTime(getCanvasAssetModifiedTime(element))],
-  ]
+const TABS = [
+  ['info', '基本信息'],
+  ['versions', '版本'],
+] as const satisfies readonly (readonly [InspectorTab, string])[]
+
+/** The panel beside the shown file: what it is, and its versions. */
+export function PreviewSidebar(props: PreviewSidebarProps) {
+  const { open, kind, element, activeTab, versionControls, onTabChange, onClose, onStatus } = props
   return (
     <aside
       className={joinClasses('preview-sidebar', open && 'preview-sidebar-open')}
@@ -26,24 +29,67 @@ export function PreviewSidebar({ open, element, imageSize, onClose }: PreviewSid
       inert={!open}
     >
       <header>
-        <h2 className="cut-text">{getCanvasAssetName(element)}</h2>
+        <div role="tablist" aria-label={t('预览信息')}>
+          {TABS.map(([tab, label]) => (
+            <button
+              key={tab}
+              type="button"
+              role="tab"
+              aria-selected={tab === activeTab}
+              onClick={() => onTabChange(tab)}
+            >
+              {t(label)}
+            </button>
+          ))}
+        </div>
         <Tooltip content={t('收起信息栏')}>
           <ToolButton icon={LayoutRight} aria-label={t('收起信息栏')} onClick={onClose} />
         </Tooltip>
       </header>
-      <dl className="even-figures">
-        {properties.map(
-          ([label, value]) =>
-            value && (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd className="cut-text" title={value}>
-                  {value}
-                </dd>
-              </div>
-            ),
-        )}
-      </dl>
+      {activeTab === 'versions' ? (
+        open && (
+          <AssetVersionPanel key={element.id} element={element} {...versionControls} onStatus={onStatus} />
+        )
+      ) : (
+        <FileInformation key={`${kind} ${element.id}`} {...props} />
+      )}
     </aside>
+  )
+}
+
+function FileInformation(props: PreviewSidebarProps) {
+  const { open, kind, projectId, element, pictureSrc, onStatus } = props
+  const [copiedText, copyText] = useCopiedText(onStatus)
+  return (
+    <div className="preview-information">
+      <FileCard {...props} />
+      <FileProperties {...props} copiedText={copiedText} copyText={copyText} />
+      {kind === 'image' && open && (
+        <FilePalette pictureSrc={pictureSrc} copiedText={copiedText} copyText={copyText} />
+      )}
+      <FileNote projectId={projectId} assetId={element.asset.id} onStatus={onStatus} />
+    </div>
+  )
+}
+
+function FileCard({ kind, element, pictureSrc }: PreviewSidebarProps) {
+  const name = getCanvasAssetName(element)
+  const dot = name.lastIndexOf('.')
+  const extension = dot >= 0 ? name.slice(dot + 1).toUpperCase() : ''
+  const hasPicture = kind === 'image' && pictureSrc !== '' && !isVideoSource(pictureSrc)
+  return (
+    <section className="preview-file">
+      {hasPicture ? (
+        <img src={loadableAddress(pictureSrc)} alt="" />
+      ) : (
+        <i aria-hidden="true">{extension || 'FILE'}</i>
+      )}
+      <div>
+        <h2 className="cut-text" title={name}>
+          {name}
+        </h2>
+        {extension && <span className="preview-badge">{extension}</span>}
+      </div>
+    </section>
   )
 }

@@ -48,8 +48,11 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       const { App } = await import('../../home/App')
       return <App />
     }
-    case 'image-editor':
     case 'preview': {
+      const { PreviewWindowApp } = await import('../../preview/window/PreviewWindowApp')
+      return <PreviewWindowApp {...view} />
+    }
+    case 'image-editor': {
       const { PlainView } = await import('./PlainView')
       return <PlainView view={view.name} />
     }

@@ -1,21 +1,55 @@
 import { useEffect, useState } from 'react'
-import { AlertCircle, CheckCircle2, X } from '../../shell/kit/icons'
-import { joinClasses } from '../../shell/kit/joinClasses'
-import { localizeSystemText, t } from '../../shell/language/t'
-import type { AppMessage } from '../appStore'
-import './MessageToast.css'
+import { createPortal } from 'react-dom'
+import { localizeSystemText, t } from '../language/t'
+import { AlertCircle, CheckCircle2, X } from './icons'
+import { joinClasses } from './joinClasses'
+import './MessageToasts.css'
 
 const SHOWN_DURATION = 2800
 const LEAVING_DURATION = 260
 
-export interface MessageToastProps {
+export interface AppMessage {
+  readonly text: string
+  readonly tone: 'info' | 'error'
+}
+
+/** Good news takes the place of earlier good news. Errors wait below each other until they are closed. */
+function getPlace({ text, tone }: AppMessage): string {
+  return tone === 'info' ? tone : text
+}
+
+/** The messages with one more, which may take the place of another. */
+export function addMessage(messages: readonly AppMessage[], message: AppMessage): readonly AppMessage[] {
+  const index = messages.findIndex((shown) => getPlace(shown) === getPlace(message))
+  return index < 0 ? [...messages, message] : messages.with(index, message)
+}
+
+export interface MessageToastsProps {
+  readonly messages: readonly AppMessage[]
+  /** The message has left the window. */
+  onClose(message: AppMessage): void
+}
+
+/** Short messages at the top of the window, beside its content, since what fails in a dialog is told above it. */
+export function MessageToasts({ messages, onClose }: MessageToastsProps) {
+  return createPortal(
+    <div className="message-toasts">
+      {messages.map((message) => (
+        <MessageToast key={getPlace(message)} message={message} onClose={onClose} />
+      ))}
+    </div>,
+    document.body,
+  )
+}
+
+interface MessageToastProps {
   readonly message: AppMessage
   /** The message has left the window. */
   onClose(message: AppMessage): void
 }
 
 /** A short message. Good news leaves by itself, an error stays until it is closed. */
-export function MessageToast({ message, onClose }: MessageToastProps) {
+function MessageToast({ message, onClose }: MessageToastProps) {
   const { text, tone } = message
   const [leaving, setLeaving] = useState<AppMessage>()
   const [isHeld, setHeld] = useState(false)

@@ -1,0 +1,55 @@
+import { useEffect, useState } from 'react'
+import { fileExtension, getAssetKindSource } from '../../canvascore/organize/fileKinds'
+import {
+  fetchTextPreview,
+  TEXT_PREVIEW_MAX_BYTES,
+  type TextPreview,
+} from '../../canvascore/previews/readPreviewText'
+import { useLatest } from '../../shell/kit/useLatest'
+import { t } from '../../shell/language/t'
+import { MarkdownDocument } from '../markdown/MarkdownDocument'
+import type { ContentRendererProps } from './ContentRendererProps'
+import { RuntimeFrame } from './RuntimeFrame'
+import './TextRenderer.css'
+
+/** A text to read: Markdown as a document, everything else as it stands. */
+export function TextRenderer({ element, name, src, isShown, onReady, onError }: ContentRendererProps) {
+  const [preview, setPreview] = useState<TextPreview | null>(null)
+  const callbacks = useLatest({ onReady, onError })
+  useEffect(() => {
+    const reading = new AbortController()
+    fetchTextPreview(src, { signal: reading.signal }).then(
+      (read) => {
+        setPreview(read)
+        callbacks.current.onReady()
+      },
+      () => {
+        if (!reading.signal.aborted) callbacks.current.onError()
+      },
+    )
+    return () => reading.abort()
+  }, [src, callbacks])
+
+  const note = preview?.truncated && (
+    <p className="preview-text-note">
+      {t('文件较大，仅显示前')} {Math.round(TEXT_PREVIEW_MAX_BYTES / 1024)} KB
+    </p>
+  )
+  const isMarkdown = fileExtension(getAssetKindSource(element)) === 'md'
+  return (
+    <RuntimeFrame visible={isShown}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
+      <div className="preview-text" role="document" aria-label={name} tabIndex={0}>
+        {preview &&
+          (isMarkdown ? (
+            <MarkdownDocument text={preview.text} note={note} />
+          ) : (
+            <article className="preview-text-column" aria-label={t('文本文件')}>
+              {preview.text ? <pre>{preview.text}</pre> : <p>{t('文件为空')}</p>}
+              {note}
+            </article>
+          ))}
+      </div>
+    </RuntimeFrame>
+  )
+}

@@ -1,0 +1,86 @@
+import { useEffect, useRef, useState } from 'react'
+import {
+  ASSET_NOTE_MAX_LENGTH,
+  followAssetNote,
+  readAssetNote,
+  writeAssetNote,
+} from '../../canvascore/projection/assetNotes'
+import { GlassButton } from '../../shell/kit/GlassButton'
+import { useLatest } from '../../shell/kit/useLatest'
+import { t } from '../../shell/language/t'
+import type { PreviewSidebarProps } from './PreviewSidebarProps'
+
+export interface FileNoteProps extends Pick<PreviewSidebarProps, 'projectId' | 'onStatus'> {
+  readonly assetId: string
+}
+
+/** The user's own words about a file. They are kept as soon as the field, the file or the window is left. */
+export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
+  const [stored, setStored] = useState(() => readAssetNote(projectId, assetId))
+  const [text, setText] = useState(stored)
+  const latest = useLatest({ stored, text })
+  const isTyping = useRef(false)
+
+  const save = useLatest(() => {
+    const note = latest.current.text.trim()
+    if (note === latest.current.stored) return
+    if (writeAssetNote(projectId, assetId, note)) {
+      setStored(note)
+      setText(note)
+      onStatus(t('备注已保存'))
+    } else {
+      onStatus(t('备注保存失败，请重试'), 'error')
+    }
+  })
+  useEffect(() => {
+    const saveNow = () => save.current()
+    window.addEventListener('pagehide', saveNow)
+    return () => {
+      window.removeEventListener('pagehide', saveNow)
+      saveNow()
+    }
+  }, [save])
+  useEffect(
+    () =>
+      followAssetNote(projectId, assetId, () => {
+        const note = readAssetNote(projectId, assetId)
+        setStored(note)
+        if (!isTyping.current) setText(note)
+      }),
+    [projectId, assetId],
+  )
+
+  return (
+    <section>
+      <h3>
+        {t('备注说明')}
+        <span className="even-figures">
+          {text.length}/{ASSET_NOTE_MAX_LENGTH}
+        </span>
+      </h3>
+      <textarea
+        className="preview-note"
+        rows={2}
+        value={text}
+        aria-label={t('备注说明')}
+        placeholder={t('点击添加备注…')}
+        onChange={({ target }) => setText(target.value.slice(0, ASSET_NOTE_MAX_LENGTH))}
+        onFocus={() => {
+          isTyping.current = true
+        }}
+        onBlur={() => {
+          isTyping.current = false
+          save.current()
+        }}
+      />
+      {text.trim() !== stored && (
+        <div className="preview-note-save">
+          {/* Leaving the field has saved the note before a press on the button counts. */}
+          <GlassButton size="sm" onClick={() => save.current()}>
+            {t('保存')}
+          </GlassButton>
+        </div>
+      )}
+    </section>
+  )
+}

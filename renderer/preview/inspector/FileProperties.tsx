@@ -1,0 +1,88 @@
+import { getCanvasAssetModifiedTime, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { Check, Copy, FolderOpen } from '../../shell/kit/icons'
+import { ToolButton } from '../../shell/kit/ToolButton'
+import { formatPreviewFileSize } from '../../shell/language/fileSizeText'
+import { t } from '../../shell/language/t'
+import { formatDateTime } from '../../shell/language/timeText'
+import { readErrorText } from '../readErrorText'
+import type { PreviewSidebarProps } from './PreviewSidebarProps'
+import { formatMiddleEllipsis, joinPaths } from './pathText'
+import type { CopyText } from './useCopiedText'
+
+export interface FilePropertiesProps extends PreviewSidebarProps {
+  readonly copiedText: string | undefined
+  readonly copyText: CopyText
+}
+
+/** What is known of the file on disk. */
+export function FileProperties(props: FilePropertiesProps) {
+  const { kind, element, imageSize } = props
+  const { asset } = element
+  const hasPixels = kind === 'image' || kind === 'video'
+  const properties = [
+    hasPixels && ([t('尺寸'), imageSize ? `${imageSize.width} × ${imageSize.height}` : '—'] as const),
+    asset.size !== undefined && ([t('大小'), formatPreviewFileSize(asset.size)] as const),
+  ]
+  return (
+    <section>
+      <h3>{t('属性信息')}</h3>
+      <dl className="even-figures">
+        {properties.map((property) => property && <Property key={property[0]} {...toProperty(property)} />)}
+        <div>
+          <dt>{t('文件路径')}</dt>
+          <PathValue {...props} />
+        </div>
+        <Property label={t('创建时间')} value={formatDateTime(asset.createdAt)} />
+        <Property label={t('修改时间')} value={formatDateTime(getCanvasAssetModifiedTime(element))} />
+      </dl>
+    </section>
+  )
+}
+
+function toProperty([label, value]: readonly [string, string]) {
+  return { label, value }
+}
+
+function Property({ label, value }: { readonly label: string; readonly value: string }) {
+  return (
+    <div>
+      <dt>{label}</dt>
+      <dd>{value}</dd>
+    </div>
+  )
+}
+
+function PathValue({
+  element,
+  sourceDirectory,
+  copiedText,
+  copyText,
+  onRevealInFolder,
+  onStatus,
+}: FilePropertiesProps) {
+  const { sourceRelativePath, folderPath } = element.asset
+  const fullPath =
+    sourceDirectory && sourceRelativePath
+      ? joinPaths(sourceDirectory, sourceRelativePath)
+      : sourceRelativePath || folderPath || getCanvasAssetName(element)
+  const reveal = () => {
+    onRevealInFolder().catch((error: unknown) => {
+      onStatus(readErrorText(error, t('无法在本地文件夹中定位')), 'error')
+    })
+  }
+  const isCopied = copiedText === fullPath
+  return (
+    <dd className="preview-path" data-copied={isCopied || undefined}>
+      <ToolButton size="sm" icon={FolderOpen} aria-label={t('在本地文件夹中定位')} onClick={reveal} />
+      <ToolButton
+        size="sm"
+        icon={isCopied ? Check : Copy}
+        aria-label={t('复制完整路径')}
+        onClick={() => copyText(fullPath, t('已复制文件路径'))}
+      />
+      <button type="button" title={t('点击在本地文件夹中定位:\n{0}', fullPath)} onClick={reveal}>
+        {formatMiddleEllipsis(fullPath)}
+      </button>
+    </dd>
+  )
+}

@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react'
+import { t } from '../../shell/language/t'
+import type { PreviewSidebarProps } from './PreviewSidebarProps'
+
+const MARK_DURATION = 1500
+
+export type CopyText = (text: string, success: string) => void
+
+/** Puts texts into the clipboard, and tells for a moment which one was copied last. */
+export function useCopiedText(onStatus: PreviewSidebarProps['onStatus']): [string | undefined, CopyText] {
+  const [copied, setCopied] = useState<{ readonly text: string }>()
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(setCopied, MARK_DURATION, undefined)
+    return () => clearTimeout(timer)
+  }, [copied])
+  const copyText: CopyText = (text, success) => {
+    navigator.clipboard.writeText(text).then(
+      () => {
+        setCopied({ text })
+        onStatus(success)
+      },
+      () => onStatus(t('复制失败，请重试'), 'error'),
+    )
+  }
+  return [copied?.text, copyText]
+}

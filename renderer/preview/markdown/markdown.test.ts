@@ -1,0 +1,56 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { type MarkdownBlock, parseMarkdownBlocks } from './parseMarkdownBlocks'
+import { renderMarkdownInline } from './renderMarkdownInline'
+
+const code = (value: string, language = '') => ({ kind: 'code', language, value })
+
+test.each<[string, readonly unknown[]]>([
+  ['# C#\r\r\n#   Title  ##  ', [heading(1, 'C'), heading(1, 'Title')]],
+  ['## a # b\n####### x', [heading(2, 'a # b'), { kind: 'paragraph', value: '####### x' }]],
+  ['* * *\n--', [{ kind: 'rule' }, { kind: 'paragraph', value: '--' }]],
+  ['````js x\n```\n  a\n````\n~~~\nopen', [code('```\n  a', 'js'), code('open')]],
+  ['``` ```', [{ kind: 'paragraph', value: '``` ```' }]],
+  ['- a\n* b\n1. c\n\n2) d', [list('a', 'b'), ordered('c'), ordered('d')]],
+  ['    - code\n\n\tmore\n\n', [code('- code\n\nmore')]],
+  ['\t- item', [list('item')]],
+  [
+    'one\n    two\n> q\n>\n>r',
+    [
+      { kind: 'paragraph', value: 'one\n    two' },
+      { kind: 'quote', value: 'q\n\nr' },
+    ],
+  ],
+  [' \n\t\n', []],
+])('blocks of %j', (source, blocks) => expect(parseMarkdownBlocks(source)).toEqual(blocks))
+
+test.each([
+  ['a_b_c __init__', 'a<em>b</em>c <strong>init</strong>'],
+  ['`a*b*` ~~x~~ ** y', '<code>a*b*</code> <del>x</del> ** y'],
+  ['**bold *x***', '*<em>bold </em>x***'],
+  ['![alt](https://a.b/y "t")', '!<a href="https://a.b/y" target="_blank" rel="noreferrer">alt</a>'],
+  ['[a](javascript:alert(1))', '<span class="markdown-dead-link">a</span>)'],
+  ['[a](/docs) [b](#top) [c](x y)', `${dead('a')} ${dead('b')} [c](x y)`],
+])('pieces of %j', (text, html) => expect(renderToStaticMarkup(renderMarkdownInline(text))).toBe(html))
+
+test.each(['[', '*', '[a](x ', '`', '[]('])('half a megabyte of %j is read in a moment', (mark) => {
+  const text = mark.repeat(524_288 / mark.length)
+  expect(renderMarkdownInline(text)).toEqual([text])
+  expect(parseMarkdownBlocks(text)).toHaveLength(1)
+})
+
+function heading(level: number, value: string): MarkdownBlock {
+  return { kind: 'heading', level, value }
+}
+
+function list(...items: string[]): MarkdownBlock {
+  return { kind: 'unordered-list', items }
+}
+
+function ordered(...items: string[]): MarkdownBlock {
+  return { kind: 'ordered-list', items }
+}
+
+function dead(label: string): string {
+  return `<span class="markdown-dead-link">${label}</span>`
+}

@@ -1,0 +1,96 @@
+export type MarkdownBlock =
+  | { readonly kind: 'heading'; readonly level: number; readonly value: string }
+  | { readonly kind: 'paragraph' | 'quote'; readonly value: string }
+  | { readonly kind: 'unordered-list' | 'ordered-list'; readonly items: readonly string[] }
+  | { readonly kind: 'code'; readonly language: string; readonly value: string }
+  | { readonly kind: 'rule' }
+
+/** The kinds of lines. Up to three blanks may stand before each; a tab counts as one. */
+const FENCE = /^\s{0,3}(`{3,}|~{3,})([^`~]*)$/
+const HEADING = /^\s{0,3}(#{1,6})\s+(\S.*)$/
+const RULE = /^\s{0,3}([-*_])(?:\s*\1){2,}\s*$/
+const QUOTE = /^\s{0,3}>\s?(.*)$/
+const UNORDERED_ITEM = /^\s{0,3}[-+*]\s+(\S.*)$/
+const ORDERED_ITEM = /^\s{0,3}\d+[.)]\s+(\S.*)$/
+const INDENTED = /^(?: {4}|\t)/
+/** What ends a paragraph without a blank line. */
+const BLOCK_START = /^\s{0,3}(?:#{1,6}\s|[-+*]\s|\d+[.)]\s|`{3}|~{3}|>)/
+
+/** Reads a small dialect: no HTML, no tables, and no block within another. All else stays text. */
+export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
+  const lines = source.split(/\r\n?|\n/)
+  const blocks: MarkdownBlock[] = []
+  let index = 0
+  const line = () => lines[index] ?? ''
+  /** Takes lines as long as they match, and answers what the pattern found in each. */
+  const takeWhile = (read: (line: string) => string | undefined): string[] => {
+    const taken: string[] = []
+    for (; index < lines.length; index += 1) {
+      const value = read(line())
+      if (value === undefined) break
+      taken.push(value)
+    }
+    return taken
+  }
+  const takeMatches = (pattern: RegExp) => takeWhile((text) => pattern.exec(text)?.[1])
+
+  while (index < lines.length) {
+    const text = line()
+    const fence = FENCE.exec(text)
+    const heading = HEADING.exec(text)
+    if (text.trim() === '') {
+      index += 1
+    } else if (fence) {
+      const [, mark = '', info = ''] = fence
+      index += 1
+      const code = takeWhile((text) => (isClosingFence(text, mark) ? undefined : text))
+      index += 1
+      blocks.push({ kind: 'code', language: info.trim().split(/\s/)[0] ?? '', value: code.join('\n') })
+    } else if (heading) {
+      const [, marks = '', value = ''] = heading
+      blocks.push({ kind: 'heading', level: marks.length, value: withoutClosingMarks(value) })
+      index += 1
+    } else if (RULE.test(text)) {
+      blocks.push({ kind: 'rule' })
+      index += 1
+    } else if (QUOTE.test(text)) {
+      blocks.push({ kind: 'quote', value: takeMatches(QUOTE).join('\n') })
+    } else if (UNORDERED_ITEM.test(text)) {
+      blocks.push({ kind: 'unordered-list', items: takeMatches(UNORDERED_ITEM) })
+    } else if (ORDERED_ITEM.test(text)) {
+      blocks.push({ kind: 'ordered-list', items: takeMatches(ORDERED_ITEM) })
+    } else if (INDENTED.test(text)) {
+      const code = takeWhile(readIndentedCode)
+      while (code.at(-1) === '') code.pop()
+      blocks.push({ kind: 'code', language: '', value: code.join('\n') })
+    } else {
+      index += 1
+      const others = takeWhile((text) =>
+        text.trim() === '' || isMarkdownBlockStart(text) ? undefined : text,
+      )
+      blocks.push({ kind: 'paragraph', value: [text, ...others].join('\n') })
+    }
+  }
+  return blocks
+}
+
+function isMarkdownBlockStart(line: string): boolean {
+  return BLOCK_START.test(line) || RULE.test(line)
+}
+
+function readIndentedCode(line: string): string | undefined {
+  if (line.trim() === '') return ''
+  return INDENTED.test(line) ? line.replace(INDENTED, '') : undefined
+}
+
+function isClosingFence(line: string, mark: string): boolean {
+  const text = line.replace(/^\s{0,3}/, '').trimEnd()
+  return text.length >= mark.length && text === mark.charAt(0).repeat(text.length)
+}
+
+/** "Title ##" is "Title". */
+function withoutClosingMarks(value: string): string {
+  let end = value.trimEnd().length
+  while (value[end - 1] === '#') end -= 1
+  return value.slice(0, end).trimEnd()
+}

@@ -1,0 +1,162 @@
+import { useEffect, useRef, useState } from 'react'
+import { getConfirmedAssetVersion, getWorkingAssetVersion } from '../../canvascore/model/assetVersions'
+import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { FileClock, GitCompareArrows } from '../../shell/kit/icons'
+import { ToolButton } from '../../shell/kit/ToolButton'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { useLatest } from '../../shell/kit/useLatest'
+import { localizeSystemText, t } from '../../shell/language/t'
+import './AssetVersionPanel.css'
+import { CompareVersionsDialog } from './CompareVersionsDialog'
+import { EditVersionNoteDialog } from './EditVersionNoteDialog'
+import { RestoreVersionDialog } from './RestoreVersionDialog'
+import { VersionCard } from './VersionCard'
+import type { VersionControls } from './VersionControls'
+
+export interface AssetVersionPanelProps extends VersionControls {
+  readonly element: CanvasImageElement
+  onStatus(text: string): void
+}
+
+interface OpenDialog {
+  readonly kind: 'edit' | 'restore' | 'compare'
+  readonly versionId: string
+  /** The version in the file when the dialog was opened: with another one, its question is out of date. */
+  readonly workingVersionId: string
+}
+
+/** All versions of a file that still count, the newest first. */
+export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersionPanelProps) {
+  const { asset } = element
+  const current = getConfirmedAssetVersion(element)
+  const working = getWorkingAssetVersion(element)
+  const versions = asset.versions
+    .filter(({ state }) => state !== 'rejected')
+    .sort((one, other) => other.number - one.number)
+  const [selection, setSelection] = useState({ versionId: working.id, workingVersionId: working.id })
+  const previewedId = selection.workingVersionId === working.id ? selection.versionId : working.id
+  const previewed = asset.versions.find(({ id }) => id === previewedId) ?? working
+
+  const preview = (version: CanvasAssetVersion) => {
+    setSelection({ versionId: version.id, workingVersionId: working.id })
+    controls.onPreviewVersion(version)
+  }
+  const select = (version: CanvasAssetVersion) => {
+    if (version.id !== previewed.id) preview(version)
+  }
+  usePendingPreview(
+    versions.find(({ state }) => state === 'pending'),
+    preview,
+  )
+
+  const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  const close = () => setDialog(null)
+  const open = (kind: OpenDialog['kind'], version: CanvasAssetVersion) =>
+    setDialog({ kind, versionId: version.id, workingVersionId: working.id })
+  const findVersion = (kind: OpenDialog['kind']) =>
+    dialog?.kind === kind && dialog.workingVersionId === working.id
+      ? versions.find(({ id }) => id === dialog.versionId)
+      : undefined
+  const restore = (version: CanvasAssetVersion) => {
+    select(version)
+    open('restore', version)
+  }
+  const other = versions.find(({ id }) => id !== current.id) ?? current
+
+  return (
+    <section className="version-panel" aria-label={t('文件版本')}>
+      <h2>
+        <FileClock size={15} aria-hidden="true" />
+        {t('文件版本')}
+        <span className="even-figures">
+          {versions.length > 1 && (
+            <Tooltip content={t('比较 V{0} 与 V{1}', current.number, other.number)}>
+              <ToolButton
+                size="sm"
+                icon={GitCompareArrows}
+                aria-label={t('比较 V{0} 与 V{1}', current.number, other.number)}
+                onClick={() => open('compare', other)}
+              />
+            </Tooltip>
+          )}
+          {versions.length} {t('个')}
+        </span>
+      </h2>
+      {previewed.id !== current.id && (
+        <div className="version-previewed" role="status">
+          <i aria-hidden="true" />
+          <span>
+            {t('正在预览')} V{previewed.number}
+            <small>
+              {t('（当前 V')}
+              {current.number}
+              {t('）')}
+            </small>
+          </span>
+          <button type="button" onClick={() => select(current)}>
+            {t('返回当前')}
+          </button>
+        </div>
+      )}
+      {controls.error && !findVersion('restore') && (
+        <p className="version-error" role="alert">
+          {localizeSystemText(controls.error)}
+        </p>
+      )}
+      <ul aria-label={t('全部文件版本')}>
+        {versions.map((version) => (
+          <VersionCard
+            key={version.id}
+            version={version}
+            isCurrent={version.id === current.id}
+            isPreviewed={version.id === previewed.id}
+            isApplying={version.id === controls.confirmingVersionId}
+            isIgnoring={version.id === controls.rejectingVersionId}
+            onSelect={() => select(version)}
+            onRestore={() => restore(version)}
+            onIgnore={() => controls.onRejectVersion(version.id)}
+            onEditNote={() => open('edit', version)}
+          />
+        ))}
+      </ul>
+      <EditVersionNoteDialog
+        version={findVersion('edit')}
+        onSave={controls.onUpdateVersionNote}
+        onStatus={onStatus}
+        onClose={close}
+      />
+      <RestoreVersionDialog
+        version={findVersion('restore')}
+        nextNumber={Math.max(...asset.versions.map(({ number }) => number)) + 1}
+        error={controls.error}
+        isBusy={controls.confirmingVersionId !== null}
+        onApply={controls.onApplyVersion}
+        onClose={close}
+      />
+      <CompareVersionsDialog
+        open={dialog?.kind === 'compare'}
+        element={element}
+        versions={versions}
+        current={current}
+        onRestore={restore}
+        onClose={close}
+      />
+    </section>
+  )
+}
+
+/** A change that waits for an answer shows itself, once. */
+function usePendingPreview(
+  pending: CanvasAssetVersion | undefined,
+  preview: (version: CanvasAssetVersion) => void,
+): void {
+  const latest = useLatest({ pending, preview })
+  const shownId = useRef<string>(undefined)
+  const pendingId = pending?.id
+  useEffect(() => {
+    if (pendingId === shownId.current) return
+    shownId.current = pendingId
+    const { pending, preview } = latest.current
+    if (pending) preview(pending)
+  }, [pendingId, latest])
+}

@@ -1,0 +1,92 @@
+import { readProjectAssetPages, readProjectFilePages } from '../../../contracts/spaces/readProjectPages'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { createDesktopFileElements } from '../../canvascore/projection/createDesktopFileElements'
+import { prepareDesktopFileElements } from '../../canvascore/projection/prepareDesktopFileElements'
+import {
+  applyRecordChange,
+  type RecordChange,
+  type SpaceRecords,
+} from '../../canvascore/projection/recordChange'
+import { desktopApi } from '../../shell/desktopApi'
+import { previewWindowStore } from './previewWindowStore'
+
+/** What changed while a read was under way, and may be missing from it. */
+let missedChanges: RecordChange[] = []
+let isReading = false
+let isOutdated = false
+
+/** The space's files, in the order of their paths. */
+export function getElements({ projectId, files, assets }: ReturnType<typeof previewWindowStore.getState>) {
+  return createDesktopFileElements(projectId, files, assets, { layout: false, includeUnpreviewed: true })
+}
+
+/** Shows the wanted file as soon as it is known: reading a large space takes longer than its picture. */
+export async function showFirstFile(): Promise<void> {
+  const { projectId, elementId } = previewWindowStore.getState()
+  const read = desktopApi.getProjectFile({ projectId, fileId: elementId.replace('file_', '') })
+  const { file, asset } = await read.catch(() => ({ file: null, asset: null }))
+  const state = previewWindowStore.getState()
+  const isKnown = getElements(state).some(({ id }) => id === elementId)
+  if (!file || isKnown || state.elementId !== elementId) return
+  previewWindowStore.setState({ files: [file], assets: asset ? [asset] : [], isLoading: false })
+}
+
+/** Reads the space again. Wishes that come meanwhile, or while nobody sees the window, become one further read. */
+export async function readSpace(): Promise<void> {
+  isOutdated = true
+  if (isReading) return
+  isReading = true
+  while (isOutdated && !previewWindowStore.getState().isClosing) {
+    isOutdated = false
+    await readOnce()
+  }
+  isReading = false
+}
+
+async function readOnce(): Promise<void> {
+  const { projectId } = previewWindowStore.getState()
+  missedChanges = []
+  report('window.data.load.start', { projectId })
+  try {
+    const [files, assets] = await Promise.all([
+      readProjectFilePages(projectId, desktopApi.listProjectFilePage),
+      readProjectAssetPages(projectId, desktopApi.listProjectAssetPage),
+    ])
+    await show(() => missedChanges.reduce(applyRecordChange, { files, assets }))
+    previewWindowStore.setState({ error: '' })
+    report('window.data.load.success', { projectId, fileCount: files.length, assetCount: assets.length })
+  } catch (error) {
+    report('window.data.load.failed', { projectId, error: String((error as Error)?.message ?? error) })
+    previewWindowStore.setState({ error: '图片读取失败，请重新打开预览' })
+  }
+  previewWindowStore.setState({ isLoading: false })
+}
+
+/** Brings what was done in this window into its lists, without a read. */
+export async function changeRecords(_projectId: string, change: RecordChange): Promise<void> {
+  missedChanges.push(change)
+  await show(() => applyRecordChange(previewWindowStore.getState(), change))
+}
+
+/** Projects the records without holding up the page, anew when others came meanwhile. */
+async function show(readRecords: () => SpaceRecords): Promise<void> {
+  while (true) {
+    const { projectId, files, assets } = previewWindowStore.getState()
+    const changeCount = missedChanges.length
+    const records = readRecords()
+    await prepareDesktopFileElements(projectId, records.files, records.assets)
+    const state = previewWindowStore.getState()
+    if (state.files !== files || state.assets !== assets || missedChanges.length !== changeCount) continue
+    previewWindowStore.setState({ files: records.files, assets: records.assets })
+    return
+  }
+}
+
+/** The main process copies these lines into its log. */
+export function report(event: string, details: object): void {
+  console.info(`[preview-diagnostic] ${JSON.stringify({ event, ...details })}`)
+}
+
+export function reportShownElement({ id, previewSrc, src }: CanvasImageElement): void {
+  report('window.element.active', { elementId: id, source: previewSrc || src, fallbackSource: src })
+}
