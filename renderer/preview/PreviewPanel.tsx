@@ -48,10 +48,11 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
   const own = useMemo(() => getPreviewSources(element), [element])
   const [previewed, setPreviewed] = useState<{ over: string; version: CanvasAssetVersion } | null>(null)
   const version = previewed?.over === own.contentKey ? previewed.version : undefined
-  const sources = useMemo(
-    () => (version ? getPreviewSources(element, version) : own),
-    [element, own, version],
-  )
+  const sources = useMemo(() => {
+    const others = version && getPreviewSources(element, version)
+    // The version that is in the file is there already, or on its way.
+    return others && others.contentKey !== own.contentKey ? others : own
+  }, [element, own, version])
   const { strategy } = sources
 
   const flies = openOrigin?.assetId === element.id && strategy.content === 'image' && !prefersStillness()

@@ -21,18 +21,20 @@ export async function takeShots(studio: Studio): Promise<void> {
   await shootSmall(studio, 'inspector-details-small')
 
   await main.getByRole('tab').nth(1).click()
-  for (const [number, name] of [
-    [2, 'arches-next'],
-    [3, 'dune-crest'],
-  ] as const) {
+  const replace = async (number: number, name: string) => {
     copyFileSync(join(folder, 'Photos', 'Landscapes', `${name}.jpg`), photo)
     await button(`预览 V${number}`).waitFor()
   }
+  await replace(2, 'arches-next')
+  await button('将 V2 应用到源文件').click()
+  await button('应用到源文件').click()
+  await button('V2 是当前版本').waitFor()
+  await replace(3, 'dune-crest')
   await main.mouse.move(5, 500)
   await main.waitForTimeout(3500)
   await shoot(studio, 'inspector-versions')
   await shootSmall(studio, 'inspector-versions-small')
-  await button('比较 V1 与 V3').click()
+  await button('比较 V2 与 V3').click()
   await shoot(studio, 'inspector-compare')
   await button('选择版本 B').click()
   await shoot(studio, 'inspector-picker')
