@@ -58,46 +58,45 @@ test('Markdown is read as a document, other texts as they stand', async () => {
   await close()
 })
 
-test('a change by another program waits, shows itself, and is applied; an older version comes back', async () => {
-  const [first, second, third] = [sample('arches'), sample('arches-next'), sample('dune-crest')]
+test('each change by another program waits, shows itself, is compared and applied; an older one comes back', async () => {
+  const changes = [sample('arches-next'), sample('dune-crest')]
   await open('arches.jpg')
   await button('展开信息栏').click()
   await main.getByRole('tab', { name: '版本' }).click()
-  writeFileSync(at('arches.jpg'), second)
-  await button('预览 V2').waitFor({ timeout: 15_000 })
-  await main.getByText('正在预览 V2').waitFor()
-  await expect.poll(shownBytes).toBe(second.length)
-  writeFileSync(at('arches.jpg'), third)
-  await button('预览 V3').waitFor({ timeout: 15_000 })
-  await main.getByText('正在预览 V3').waitFor()
+  for (const [index, bytes] of changes.entries()) {
+    const [before, after] = [index + 1, index + 2]
+    writeFileSync(at('arches.jpg'), bytes)
+    await button(`预览 V${after}`).waitFor({ timeout: 15_000 })
+    await main.getByText(`正在预览 V${after}`).waitFor()
+    await expect.poll(shownBytes).toBe(bytes.length)
 
-  await button('比较 V1 与 V3').click()
-  const dialog = main.getByRole('dialog', { name: '比较版本' })
-  for (const version of ['V1', 'V3']) {
-    const picture = dialog.getByAltText(`${version} 预览`)
-    await expect
-      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
-      .toBeGreaterThan(0)
+    await button(`比较 V${before} 与 V${after}`).click()
+    const dialog = main.getByRole('dialog', { name: '比较版本' })
+    for (const number of [before, after]) {
+      const picture = dialog.getByAltText(`V${number} 预览`)
+      await expect
+        .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+        .toBeGreaterThan(0)
+    }
+    await dialog.getByRole('button', { name: `将 V${after} 设为当前版本并应用到源文件` }).click()
+    await button('应用到源文件').click()
+    await button(`V${after} 是当前版本`).waitFor()
+    expect(readFileSync(at('arches.jpg'))).toEqual(bytes)
   }
-  await dialog.getByRole('button', { name: '将 V3 设为当前版本并应用到源文件' }).click()
-  await button('应用到源文件').click()
-  await main.getByText('已采用此版本').waitFor()
-  await button('V3 是当前版本').waitFor()
-  expect(readFileSync(at('arches.jpg'))).toEqual(third)
 
-  await button('恢复 V1 并应用').click()
-  await main.getByRole('textbox', { name: '恢复备注' }).fill('back to clay')
+  await button('恢复 V2 并应用').click()
+  await main.getByRole('textbox', { name: '恢复备注' }).fill('back to green')
   await button('恢复并应用').click()
   await button('V4 是当前版本').waitFor()
-  await main.getByText('恢复自 V1').waitFor()
-  await main.getByText('back to clay').waitFor()
-  expect(readFileSync(at('arches.jpg'))).toEqual(first)
+  await main.locator('.version-card', { hasText: '恢复自 V2' }).waitFor()
+  await main.locator('.version-card p', { hasText: 'back to green' }).waitFor()
+  expect(readFileSync(at('arches.jpg'))).toEqual(changes[0])
 
   await button('编辑 V4 备注').click()
-  await main.getByRole('textbox', { name: 'V4 版本备注' }).fill('clay, for good')
+  await main.getByRole('textbox', { name: 'V4 版本备注' }).fill('green, for good')
   await main.keyboard.press('Control+Enter')
-  await main.getByText('clay, for good').waitFor()
-  await main.getByText('恢复自 V1').waitFor()
+  await main.locator('.version-card p', { hasText: 'green, for good' }).waitFor()
+  await main.locator('.version-card', { hasText: '恢复自 V2' }).waitFor()
   await close()
 })
 
