@@ -36,7 +36,7 @@ const open = async (name: string) => {
 }
 const close = async () => {
   await main.keyboard.press('Escape')
-  await main.getByRole('dialog').waitFor({ state: 'detached' })
+  await main.locator('.preview-panel').waitFor({ state: 'detached' })
 }
 const button = (name: string, page = main) => page.getByRole('button', { name, exact: true })
 const shownBytes = async () => {
