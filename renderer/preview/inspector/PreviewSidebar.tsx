@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
@@ -7,6 +8,7 @@ import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { AssetVersionPanel } from '../versions/AssetVersionPanel'
+import { AssetRelationPanel } from './AssetRelationPanel'
 import { FileNote } from './FileNote'
 import { FilePalette } from './FilePalette'
 import { FileProperties } from './FileProperties'
@@ -19,9 +21,16 @@ const TABS = [
   ['versions', '版本'],
 ] as const satisfies readonly (readonly [InspectorTab, string])[]
 
+/** Relations are drawn on boards, which people can't open yet. */
+const RELATION_INSPECTOR_TAB_VISIBLE: boolean = false
+
 /** The panel beside the shown file: what it is, and its versions. */
 export function PreviewSidebar(props: PreviewSidebarProps) {
   const { open, kind, element, activeTab, versionControls, onTabChange, onClose, onStatus } = props
+  const isTabHidden = activeTab === 'relations' && !RELATION_INSPECTOR_TAB_VISIBLE
+  useLayoutEffect(() => {
+    if (isTabHidden) onTabChange('info')
+  }, [isTabHidden, onTabChange])
   return (
     <aside
       className={joinClasses('preview-sidebar', open && 'preview-sidebar-open')}
@@ -50,6 +59,8 @@ export function PreviewSidebar(props: PreviewSidebarProps) {
         open && (
           <AssetVersionPanel key={element.id} element={element} {...versionControls} onStatus={onStatus} />
         )
+      ) : activeTab === 'relations' && !isTabHidden ? (
+        <AssetRelationPanel {...props} />
       ) : (
         <FileInformation key={`${kind} ${element.id}`} {...props} />
       )}
