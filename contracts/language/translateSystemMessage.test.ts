@@ -22,7 +22,6 @@ test.each([
   ['the last of several rows', "You're up to date", '当前版本已是最新', "You're up to date"],
   ['an unfilled text', '{0} items', '{0} 项', '{0} items'],
   ['the first pattern that fits', '5 items', '5 个', '5 items'],
-  ['an earlier pattern within', '已读取 12 个文件', '已读取 12 个文件', '已读取 12 files'],
   [
     'an English file name',
     'Photo from 2020.png 是空文件',
@@ -55,4 +54,12 @@ test('rows can be told apart, and both texts hold the same placeholders', () => 
     expect([text, placeholders(text)]).toEqual([text, placeholders(key)])
     expect([text, placeholders(text)]).toEqual([text, placeholders(text).map((_, place) => place)])
   }
+})
+
+test('a finished text is taken for its own row', () => {
+  // Where two places touch, nothing tells where the first one ends.
+  const keys = (Object.keys(english) as MessageKey[]).filter((key) => !key.includes('}{'))
+  const parameters = [12, 7, 3]
+  const brought = keys.map((key) => [key, translateSystemMessage('en', translate('zh-CN', key, parameters))])
+  expect(brought).toEqual(keys.map((key) => [key, translate('en', key, parameters)]))
 })

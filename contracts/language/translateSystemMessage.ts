@@ -7,6 +7,8 @@ interface TranslationTemplate {
   readonly pattern: RegExp
   /** Which placeholder each capture stands for. */
   readonly indices: readonly number[]
+  /** Characters outside the placeholders. */
+  readonly fixedLength: number
 }
 
 const rows = Object.entries(english) as [MessageKey, string][]
@@ -19,8 +21,8 @@ const englishKeys = new Map(rows.map(([key, text]) => [text, key]))
  * otherwise be taken for an English one.
  */
 const templates = [
-  ...rows.flatMap(([key]) => createTemplate(key, key)),
-  ...rows.flatMap(([key, text]) => createTemplate(key, text)),
+  ...mostFixedFirst(rows.flatMap(([key]) => createTemplate(key, key))),
+  ...mostFixedFirst(rows.flatMap(([key, text]) => createTemplate(key, text))),
 ]
 
 /** Brings a text that was finished elsewhere, in either language, into this one. Unknown texts stay as they are. */
@@ -40,6 +42,11 @@ export function translateSystemMessage(language: AppLanguage, message: string): 
   return message
 }
 
+/** A pattern of little more than placeholders would take the texts of all others. */
+function mostFixedFirst(unsorted: TranslationTemplate[]): TranslationTemplate[] {
+  return unsorted.toSorted((one, other) => other.fixedLength - one.fixedLength)
+}
+
 function isMessageKey(text: string): text is MessageKey {
   return Object.hasOwn(english, text)
 }
@@ -54,6 +61,7 @@ function createTemplate(key: MessageKey, text: string): TranslationTemplate[] {
       key,
       pattern: new RegExp(`^${pattern}$`, 's'),
       indices: pieces.filter((_, place) => place % 2).map(Number),
+      fixedLength: pieces.filter((_, place) => place % 2 === 0).join('').length,
     },
   ]
 }
