@@ -148,7 +148,7 @@ test('a full disk stops an import and a version, and costs nothing', async ({ sk
     await importTexts({ 'a.txt': large }, { targetAssetId: assetId })
     const { files, failures } = await importTexts({ 'large.txt': large, 'small.txt': 'small' })
     expect(files.map(({ name }) => name)).toEqual(['small.txt'])
-    expect(failures).toMatchObject([{ name: 'large.txt', message: expect.stringContaining('ENOSPC') }])
+    expect(failures).toMatchObject([{ name: 'large.txt', message: '磁盘空间不足' }])
     const versionId = versionsOf('a.txt').at(-1)?.id ?? ''
     await expect(library.imports.applyVersion(assetId, versionId)).rejects.toThrow('ENOSPC')
     expect(read('a.txt')).toBe('precious')

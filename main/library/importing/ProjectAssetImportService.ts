@@ -14,6 +14,7 @@ import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { pathExists } from '../contents/installTemporaryFile'
 import { describeFailure } from '../describeFailure'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import { hasErrorCode } from '../hasErrorCode'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import { Turns } from '../Turns'
@@ -158,7 +159,7 @@ export class ProjectAssetImportService {
   }
 
   /** Several at once, but each takes its name after those before it: names follow the order of the drop. */
-  #importNewFiles(
+  async #importNewFiles(
     space: ImportSpace,
     files: readonly ImportAssetFile[],
   ): Promise<PromiseSettledResult<ImportedFile>[]> {
@@ -170,7 +171,15 @@ export class ProjectAssetImportService {
       earlier = importing.catch(() => {})
       return importing
     })
-    return Promise.allSettled(imports)
+    const results = await Promise.allSettled(imports)
+    for (const [place, result] of results.entries()) {
+      const file = files[place]
+      if (!file || result.status === 'fulfilled' || !hasErrorCode(result.reason, 'ENOSPC')) continue
+      // A larger one beside it may have filled the disk only until it failed.
+      const [retried = result] = await Promise.allSettled([importNewFile(this.#stores, space, file)])
+      results[place] = retried
+    }
+    return results
   }
 
   async #importVersion(

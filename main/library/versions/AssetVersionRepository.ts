@@ -1,12 +1,11 @@
 import type {
   DesktopAsset,
-  DesktopAssetVersion,
   ProjectAssetPageRequest,
   ProjectAssetPageResult,
 } from '../../../contracts/assets/assetRecords'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import type { FileState, HashedFile } from '../files/ScannedFile'
+import type { FileState } from '../files/ScannedFile'
 import { buildAssets } from './buildAssets'
 import { listAssetPage } from './listAssetPage'
 import { moveSourcePath } from './moveSourcePath'
@@ -20,39 +19,14 @@ import {
   stageManualVersion,
   updateVersionNote,
 } from './reviewVersion'
+import type {
+  HashedAssetFile,
+  ReferencedSource,
+  SourceIndexEntry,
+  StagedFile,
+  VersionToApply,
+} from './versionRecords'
 import { prepareVersionStatements, type VersionStatements } from './versionStatements'
-
-/** A hashed file on its way to its asset; an import adds where it came from and the user's note. */
-export interface HashedAssetFile extends HashedFile {
-  readonly origin?: DesktopAssetVersion['origin']
-  readonly note?: string | null
-}
-
-/** Stored bytes that are to become an asset's next version. */
-export interface StagedFile {
-  readonly size: number
-  readonly contentHash: string
-  readonly note?: string | null
-}
-
-/** A source in short, for comparing an incoming file with it. */
-export interface SourceIndexEntry extends FileState {
-  readonly sourceRelativePath: string
-  readonly assetId: string
-  readonly sourceContentHash: string
-  readonly workingContentHash: string | null
-}
-
-export interface VersionToApply {
-  readonly projectId: string
-  /** Where the asset's source lies now, not where the version was recorded. */
-  readonly sourceRelativePath: string
-  readonly contentHash: string
-}
-
-export interface ReferencedSource extends FileState {
-  readonly relativePath: string
-}
 
 /** Assets and their versions: each asset follows one source file and keeps the contents it has had. */
 export class AssetVersionRepository {

@@ -1,12 +1,6 @@
-import {
-  type DesktopAsset,
-  type DesktopAssetVersion,
-  desktopAssetSchema,
-} from '../../../contracts/assets/assetRecords'
+import { type DesktopAsset, desktopAssetSchema } from '../../../contracts/assets/assetRecords'
+import type { AssetRow, VersionRow } from './versionRecords'
 import type { VersionStatements } from './versionStatements'
-
-export type AssetRow = Omit<DesktopAsset, 'versions'>
-export type VersionRow = DesktopAssetVersion & { readonly assetId: string }
 
 /** Asset records in the order of the rows, each with its versions, oldest first. */
 export function buildAssets(statements: VersionStatements, assets: readonly AssetRow[]): DesktopAsset[] {

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path/posix'
 import { isUnchanged } from '../files/ScannedFile'
-import type { HashedAssetFile } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
 import { normalizedPath } from './normalizedPath'
+import type { HashedAssetFile } from './versionRecords'
 import type { VersionStatements } from './versionStatements'
 
 /** Brings assets into line with their hashed files; answers the asset of each file, in the same order. */

@@ -6,7 +6,8 @@ import { pathExists } from '../contents/installTemporaryFile'
 import type { FileState } from '../files/ScannedFile'
 import { folderProcesses } from '../folders/FolderProcesses'
 import { hasErrorCode } from '../hasErrorCode'
-import type { AssetVersionRepository, ReferencedSource } from './AssetVersionRepository'
+import type { AssetVersionRepository } from './AssetVersionRepository'
+import type { ReferencedSource } from './versionRecords'
 
 export interface ReferencedContent {
   readonly path: string

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { UserError } from '../../../contracts/language/UserError'
 import type { FileState } from '../files/ScannedFile'
-import type { StagedFile, VersionToApply } from './AssetVersionRepository'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
 import { normalizedPath } from './normalizedPath'
+import type { StagedFile, VersionToApply } from './versionRecords'
 import type { VersionStatements } from './versionStatements'
 
 /** Adds stored bytes as a version to decide on. The source file and the working version stay as they are. */

@@ -1,8 +1,7 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { ReferencedSource } from './AssetVersionRepository'
-import type { AssetRow, VersionRow } from './buildAssets'
+import type { AssetRow, ReferencedSource, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
 

@@ -5,7 +5,7 @@ import { useAppLanguage } from '../language/appLanguage'
 import { formatFileSize } from '../language/fileSizeText'
 import { localizeSystemText, t } from '../language/t'
 import { useStore } from '../store/createStore'
-import type { SettingsPanelProps } from './SettingsLayout'
+import type { SettingsPanelProps } from './SettingsPanelProps'
 import {
   SettingsBackgroundChoices,
   SettingsLanguageSelect,

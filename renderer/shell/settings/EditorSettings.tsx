@@ -4,7 +4,7 @@ import { Switch } from '../kit/Switch'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import type { ImageEditorSaveStrategy } from '../preferences/userPreferences'
-import type { SettingsPanelProps } from './SettingsLayout'
+import type { SettingsPanelProps } from './SettingsPanelProps'
 import { SettingsLayoutChoices } from './settingsChoices'
 
 interface SaveStrategy {

@@ -4,7 +4,6 @@ import { Settings } from '../kit/icons'
 import { joinClasses } from '../kit/joinClasses'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
-import type { UserPreferences } from '../preferences/userPreferences'
 import { useUserPreferences } from '../preferences/useUserPreferences'
 import { useStore } from '../store/createStore'
 import { AboutSettings, APP_CURRENT_VERSION } from './AboutSettings'
@@ -14,12 +13,6 @@ import './SettingsLayout.css'
 import { ShortcutSettings } from './ShortcutSettings'
 import type { SettingsStore } from './settingsStore'
 import { SETTINGS_NAV_ITEMS, type SettingsTab } from './settingsTabs'
-
-export interface SettingsPanelProps {
-  store: SettingsStore
-  preferences: UserPreferences
-  update(change: Partial<UserPreferences>): void
-}
 
 export interface SettingsLayoutProps {
   store: SettingsStore

@@ -1,0 +1,37 @@
+import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
+import type { FileState, HashedFile } from '../files/ScannedFile'
+
+export type AssetRow = Omit<DesktopAsset, 'versions'>
+export type VersionRow = DesktopAssetVersion & { readonly assetId: string }
+
+/** A hashed file on its way to its asset; an import adds where it came from and the user's note. */
+export interface HashedAssetFile extends HashedFile {
+  readonly origin?: DesktopAssetVersion['origin']
+  readonly note?: string | null
+}
+
+/** Stored bytes that are to become an asset's next version. */
+export interface StagedFile {
+  readonly size: number
+  readonly contentHash: string
+  readonly note?: string | null
+}
+
+/** A source in short, for comparing an incoming file with it. */
+export interface SourceIndexEntry extends FileState {
+  readonly sourceRelativePath: string
+  readonly assetId: string
+  readonly sourceContentHash: string
+  readonly workingContentHash: string | null
+}
+
+export interface VersionToApply {
+  readonly projectId: string
+  /** Where the asset's source lies now, not where the version was recorded. */
+  readonly sourceRelativePath: string
+  readonly contentHash: string
+}
+
+export interface ReferencedSource extends FileState {
+  readonly relativePath: string
+}
