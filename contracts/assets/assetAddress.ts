@@ -12,7 +12,7 @@ const HISTORY_PATH = '_history/'
  * Raised when thumbnails are drawn in another way: it is part of their addresses and of their folder, so that no
  * earlier one is shown again.
  */
-export const THUMBNAIL_GENERATION = '2'
+export const THUMBNAIL_GENERATION = '3'
 const thumbnailVariants: ReadonlySet<string> = new Set(['list', 'gallery', 'canvas', 'preview'])
 
 /** The address of a file of a space. Changed content gets a new address. */

@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
 import { countSchema, projectIdSchema } from '../valueRecords'
+import { projectFileSchema } from './fileIndexRecords'
 
 export const scanJobSummarySchema = z.object({
   id: z.uuid(),
@@ -26,5 +27,7 @@ export type ScanJobSummary = z.infer<typeof scanJobSummarySchema>
 export const scanProgressEventSchema = z.extend(scanJobSummarySchema, {
   /** The last files of the batch that caused the event. */
   recentPaths: z.array(z.string()).check(z.maxLength(5)),
+  /** Of a new space: the files that are ready to fill its first screen. */
+  firstFiles: z.optional(z.array(projectFileSchema)),
 })
 export type ScanProgressEvent = z.infer<typeof scanProgressEventSchema>

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { THUMBNAIL_GENERATION } from '../../../contracts/assets/assetAddress'
 import {
   type ProjectFile,
   type ProjectFilePageRequest,
@@ -18,6 +19,8 @@ export interface FileIndexEntry extends FileState {
   readonly height: number | null
   /** What its asset last held: the same content, unless a scan or a restored version was cut short. */
   readonly assetContentHash: string | null
+  /** 1 for a picture that could not be drawn: it is tried again only when it has changed. */
+  readonly isUnreadable: 0 | 1
 }
 
 const KNOWN_FILES_STEP = 1000
@@ -131,6 +134,21 @@ export class ProjectFileRepository {
     )
   }
 
+  /** Remembers pictures that could not be drawn, as long as they don't change. */
+  markUnreadable(projectId: string, files: readonly (FileState & { readonly relativePath: string })[]): void {
+    this.writeTogether(() => {
+      for (const { relativePath, size, modifiedAt } of files) {
+        this.#statements.markUnreadable.run({
+          projectId,
+          relativePath,
+          size,
+          modifiedAt,
+          generation: THUMBNAIL_GENERATION,
+        })
+      }
+    })
+  }
+
   /** The next scan reads the file again, whatever its size and time say. */
   forgetContentHash({ id }: ProjectFile): void {
     this.#statements.setHash.run({ id, contentHash: null, width: null, height: null })
@@ -170,7 +188,7 @@ function isAtOrBelow(path: string, places: ReadonlySet<string>): boolean {
   return false
 }
 
-interface FileRow extends Omit<FileIndexEntry, 'assetContentHash'> {
+interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable'> {
   readonly id: string
   readonly projectId: string
   readonly name: string
@@ -207,7 +225,7 @@ function prepareStatements(database: ProjectDatabase) {
     // No file has this size, so each of them counts as changed.
     listLost: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
       SELECT relative_path AS relativePath, -1 AS size, '' AS modifiedAt, NULL AS contentHash, NULL AS width,
-        NULL AS height, content_hash AS assetContentHash
+        NULL AS height, content_hash AS assetContentHash, 0 AS isUnreadable
       FROM asset_sources WHERE ${ofActiveProject} AND state = 'missing' AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),
     listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
@@ -217,7 +235,7 @@ function prepareStatements(database: ProjectDatabase) {
           WHERE source.project_id = @projectId AND source.relative_path = project_files.relative_path
             AND (source.state = 'present' OR project_files.content_hash IS NULL)
           ORDER BY source.state DESC LIMIT 1
-        ) AS assetContentHash
+        ) AS assetContentHash, unreadable_generation IS '${THUMBNAIL_GENERATION}' AS isUnreadable
       FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`
@@ -236,7 +254,7 @@ function prepareStatements(database: ProjectDatabase) {
       VALUES (@id, @projectId, @relativePath, @name, @extension, @size, @createdAt, @modifiedAt, @scanToken, @now)
       ON CONFLICT (project_id, relative_path) DO UPDATE SET
         size = excluded.size, modified_at = excluded.modified_at,
-        content_hash = NULL, width = NULL, height = NULL,
+        content_hash = NULL, width = NULL, height = NULL, unreadable_generation = NULL,
         scan_token = excluded.scan_token, indexed_at = excluded.indexed_at
       WHERE size <> excluded.size OR modified_at <> excluded.modified_at`),
     findUnchanged: database.prepare<
@@ -247,7 +265,14 @@ function prepareStatements(database: ProjectDatabase) {
       WHERE project_id = @projectId AND relative_path = @relativePath AND size = @size
         AND modified_at = @modifiedAt`),
     setHash: database.prepare<[Pick<FileRow, 'id' | 'contentHash' | 'width' | 'height'>]>(`
-      UPDATE project_files SET content_hash = @contentHash, width = @width, height = @height WHERE id = @id`),
+      UPDATE project_files SET content_hash = @contentHash, width = @width, height = @height, unreadable_generation = NULL
+      WHERE id = @id`),
+    markUnreadable: database.prepare<
+      [Pick<FileRow, 'projectId' | 'relativePath' | 'size' | 'modifiedAt'> & { readonly generation: string }]
+    >(`
+      UPDATE project_files SET unreadable_generation = @generation
+      WHERE project_id = @projectId AND relative_path = @relativePath AND size = @size
+        AND modified_at = @modifiedAt`),
     count: database
       .prepare<[string], number>('SELECT count(*) FROM project_files WHERE project_id = ?')
       .pluck(),

@@ -6,8 +6,8 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import { readCameraImageMetadata } from '../pictures/cameraPicture'
 import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
-import { readImageMetadata } from '../pictures/openPicture'
 import { readPsdDimensions } from '../pictures/photoshopPicture'
+import { readImageMetadata } from '../pictures/readImageMetadata'
 import { isSupportedFormat } from './readImportFile'
 
 /**

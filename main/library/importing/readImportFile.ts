@@ -12,7 +12,8 @@ import { UserError } from '../../../contracts/language/UserError'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import { fileTimeText } from '../files/ScannedFile'
-import { type ImageMetadata, readImageMetadata } from '../pictures/openPicture'
+import type { ImageMetadata } from '../pictures/imageDimensions'
+import { readImageMetadata } from '../pictures/readImageMetadata'
 
 export const MAX_NATIVE_SOURCE_FILE_BYTES = 4 * 1024 ** 3
 
@@ -88,7 +89,7 @@ export async function readPicture(
   const requested = pathExtension(requestedPath(file))
   if (PROJECT_ASSET_EXTENSIONS.has(requested) && !isProjectRasterExtension(requested)) return null
   try {
-    return await readImageMetadata(typeof input === 'string' ? input : asBuffer(input))
+    return await readImageMetadata(input)
   } catch {
     return null
   }
@@ -140,8 +141,4 @@ async function findNativeFile({
   } catch {
     return null
   }
-}
-
-function asBuffer(bytes: Uint8Array): Buffer {
-  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 }

@@ -1,11 +1,12 @@
-import { stat } from 'node:fs/promises'
 import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
-import { Turns } from '../Turns'
-import { convertCameraPicture } from './convertCameraPicture'
+import { withCameraPicture } from './convertCameraPicture'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
 import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
+import { inspectPicture } from './readMetadata'
+import { NeedsRoom, requireRoom } from './requireRoom'
+import { writeWebp } from './writeWebp'
 
 export interface ThumbnailSize {
   /** Side of the square that it fits into. */
@@ -15,12 +16,6 @@ export interface ThumbnailSize {
 
 /** Pictures decoded whole that are larger than this wait for each other. */
 const LARGE_PICTURE_PIXELS = 50_000_000
-/** So do larger drawings: even to tell its size, one needs a hundred times the memory of its file. */
-const LARGE_DRAWING_BYTES = 1_000_000
-/** Pictures read line by line need little memory, however many pixels they claim, but they take time. */
-const MAX_SECONDS = 60
-
-const largePictures = new Turns(1)
 
 /**
  * Draws any picture that a space holds as WebP, upright; answers the picture's own size. Only drawings are enlarged:
@@ -36,13 +31,14 @@ export async function drawThumbnail(
   const cameraExtension = findCameraExtension(sourcePath, sourceRelativePath)
   if (!cameraExtension) return drawPicture(sourcePath, webpPath, size)
   try {
-    return await convertCameraPicture(sourcePath, cameraExtension, { maxSize: 2048 }, (jpegPath) =>
+    return await withCameraPicture(sourcePath, cameraExtension, { maxSize: 2048 }, (jpegPath) =>
       drawPicture(jpegPath, webpPath, size),
     )
   } catch (error) {
+    if (error instanceof NeedsRoom) throw error
     // The image library comes second: of many raw files it sees only a stamp.
-    return drawPicture(sourcePath, webpPath, size).catch(() => {
-      throw error
+    return drawPicture(sourcePath, webpPath, size).catch((second) => {
+      throw second instanceof NeedsRoom ? second : error
     })
   }
 }
@@ -53,27 +49,16 @@ export async function drawPicture(
   webpPath: string,
   { size, quality }: ThumbnailSize,
 ): Promise<ImageDimensions> {
-  const isLarge = await isLargeDrawing(input)
-  const read = () => openPicture(input).metadata()
-  const metadata = await (isLarge ? largePictures.run(read) : read())
+  const metadata = await inspectPicture(input)
   const shown = imageDimensions(metadata)
   const wholePixels = countWholePixels(metadata)
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
-  const draw = async () => {
-    await openPicture(input)
-      .autoOrient()
-      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: metadata.format !== 'svg' })
-      .webp({ quality, effort: 3 })
-      .timeout({ seconds: MAX_SECONDS })
-      .toFile(webpPath)
-    return shown
-  }
-  return isLarge || wholePixels > LARGE_PICTURE_PIXELS ? largePictures.run(draw) : draw()
-}
-
-async function isLargeDrawing(input: string | Buffer): Promise<boolean> {
-  if (typeof input !== 'string') return input.length > LARGE_DRAWING_BYTES && input[0] === '<'.charCodeAt(0)
-  return pathExtension(input) === '.svg' && (await stat(input)).size > LARGE_DRAWING_BYTES
+  if (wholePixels > LARGE_PICTURE_PIXELS) requireRoom('large')
+  const picture = openPicture(input)
+    .autoOrient()
+    .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: metadata.format !== 'svg' })
+  await writeWebp(picture, webpPath, quality)
+  return shown
 }
 
 /** Pixels that are in memory together. Most pictures are read line by line and need next to none. */

@@ -1,4 +1,10 @@
-import type { ImageMetadata } from './openPicture'
+/** What the image library tells of a picture without decoding it. */
+export interface ImageMetadata {
+  readonly format?: string
+  readonly width?: number
+  readonly height?: number
+  readonly orientation?: number
+}
 
 export interface ImageDimensions {
   readonly width: number

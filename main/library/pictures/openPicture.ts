@@ -4,8 +4,8 @@ import type { Sharp, SharpOptions } from 'sharp'
 
 let loadedSharp: typeof createSharp | undefined
 
-/** Loads the image library with the first picture: it would hold up the first window by a tenth of a second. */
-function loadSharp(): typeof createSharp {
+/** Only processes that work on pictures load the image library: some files end the process that opens them. */
+export function loadSharp(): typeof createSharp {
   if (loadedSharp) return loadedSharp
   const sharp: typeof createSharp = createRequire(import.meta.url)('sharp')
   // A remembered decoding would answer the old picture after its file has changed.
@@ -19,23 +19,26 @@ function loadSharp(): typeof createSharp {
 /** The most that is decoded at once, at up to 4 bytes for each pixel. */
 export const MAX_WHOLE_PIXELS = 0x3fff ** 2
 
-/** What the image library tells of a picture without decoding it. */
-export interface ImageMetadata {
-  readonly format?: string
-  readonly width?: number
-  readonly height?: number
-  readonly orientation?: number
-}
+/** Dots to the inch that sizes in centimetres or points mean: with fewer, drawings lose their right and lower edge. */
+const DRAWING_DENSITY = 96
+/** The image library takes a drawing's pixel for one of this density. */
+const PIXEL_DENSITY = 72
 
 /**
  * The one way to the image library: first frame only, read from start to end, without its limit on pixels.
  * Damaged pixel data gives what can be read, unless `failOn` says otherwise.
  */
 export function openPicture(input: string | Buffer, options: SharpOptions = {}): Sharp {
-  return loadSharp()(input, { failOn: 'none', limitInputPixels: false, sequentialRead: true, ...options })
+  return loadSharp()(input, {
+    failOn: 'none',
+    limitInputPixels: false,
+    sequentialRead: true,
+    density: DRAWING_DENSITY,
+    ...options,
+  })
 }
 
-export async function readImageMetadata(input: string | Buffer): Promise<ImageMetadata> {
-  const { format, width, height, orientation } = await openPicture(input).metadata()
-  return { format, width, height, orientation }
+/** A drawing's size in its own pixels, from the one in which it is opened. */
+export function drawingSize(side: number): number {
+  return Math.max(1, Math.round((side * PIXEL_DENSITY) / DRAWING_DENSITY))
 }

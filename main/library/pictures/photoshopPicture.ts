@@ -1,12 +1,16 @@
-import { open, stat } from 'node:fs/promises'
+import { open, readFile, stat } from 'node:fs/promises'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
-import { decodeInThread } from './decodeInThread'
+import type { ThumbnailSize } from './drawThumbnail'
 import type { ImageDimensions } from './imageDimensions'
+import { requireRoom } from './requireRoom'
+import { writeWebp } from './writeWebp'
 
 const PSD_HEADER_BYTES = 26
 const PSD_MAX_DIMENSION = 300_000
 const PSD_MAX_PREVIEW_PIXELS = 100_000_000
 const PSD_MAX_PREVIEW_SOURCE_BYTES = 512 * 1024 * 1024
+/** No way of packing them that documents know puts more pixels into a byte. */
+const PSD_MAX_PIXELS_PER_BYTE = 8 * 1032
 
 export function isPsdPath(sourcePath: string, sourceRelativePath = ''): boolean {
   return pathExtension(sourcePath) === '.psd' || pathExtension(sourceRelativePath) === '.psd'
@@ -32,16 +36,23 @@ export async function readPsdDimensions(sourcePath: string): Promise<ImageDimens
 export async function renderPsdThumbnail(
   sourcePath: string,
   webpPath: string,
-  { size, quality }: { readonly size: number; readonly quality: number },
+  { size, quality }: ThumbnailSize,
 ): Promise<ImageDimensions> {
   const expectedSize = await readPsdDimensions(sourcePath)
   if (expectedSize.width * expectedSize.height > PSD_MAX_PREVIEW_PIXELS) {
     throw new Error('PSD 尺寸过大，无法生成预览')
   }
-  if ((await stat(sourcePath)).size > PSD_MAX_PREVIEW_SOURCE_BYTES) {
-    throw new Error('PSD 文件过大，无法生成预览')
+  const { size: sourceBytes } = await stat(sourcePath)
+  if (sourceBytes > PSD_MAX_PREVIEW_SOURCE_BYTES) throw new Error('PSD 文件过大，无法生成预览')
+  if (expectedSize.width * expectedSize.height > sourceBytes * PSD_MAX_PIXELS_PER_BYTE) {
+    throw new Error('PSD 合成数据不完整')
   }
-  await decodeInThread({ kind: 'photoshop', sourcePath, expectedSize, maxSize: size, quality, webpPath })
+  requireRoom('large')
+  // Loaded with the first document: few processes ever see one.
+  const { decodePsd } = await import('./decodePsd')
+  const picture = decodePsd(await readFile(sourcePath), expectedSize)
+  picture.resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
+  await writeWebp(picture, webpPath, quality)
   return expectedSize
 }
 

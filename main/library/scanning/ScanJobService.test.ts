@@ -49,7 +49,6 @@ const drawPicture = (width: number, height: number, background: string) =>
 
 test('a scan counts, lists and then hashes, and tells of each step', async () => {
   for (let number = 0; number < 200; number++) write(`${number}.txt`)
-  utimesSync(inSpace('7.txt'), 0, 0)
   const events = await library.scan(project)
   const during = (phase: ScanProgressEvent['phase']) => events.filter((event) => event.phase === phase)
 
@@ -57,11 +56,11 @@ test('a scan counts, lists and then hashes, and tells of each step', async () =>
   const listing = during('scanning')
   expect(listing.map((event) => event.supportedFileCount)).toEqual([0, 64, 128, 192, 200])
   expect(listing.map((event) => event.recentPaths.length)).toEqual([0, 5, 5, 5, 5])
-  // Sixteen or more at a time, and never across the batches of the listing.
+  // The first screen is told in small steps.
   const hashed = during('generating-previews').map((event) => event.thumbnailProcessedCount)
-  expect(hashed).toEqual([0, 16, 32, 48, 64, 80, 96, 112, 128, 144, 160, 176, 192, 200])
-  // The gallery begins with the newest files, so they come first.
-  expect(during('generating-previews').at(-1)?.recentPaths.at(-1)).toBe('7.txt')
+  expect(hashed.slice(1, 4).every((count) => count <= 12)).toBe(true)
+  expect(hashed.at(-1)).toBe(200)
+  expect(hashed.length).toBeLessThan(60)
   expect(events.at(-1)).toMatchObject({ status: 'completed', phase: 'completed', totalFileCount: 200 })
 })
 

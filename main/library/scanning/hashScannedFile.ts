@@ -10,6 +10,7 @@ import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
+import { PictureError } from '../pictures/PictureError'
 import type { ScanFolders } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
 
@@ -17,6 +18,8 @@ export interface HashResult {
   /** A failed picture still has its hash when it comes from a camera or has earlier versions. */
   readonly file?: HashedFile
   readonly isFailed: boolean
+  /** Of no use to try again before it has changed. */
+  readonly isUnreadable?: boolean
 }
 
 /**
@@ -29,6 +32,7 @@ export function hashScannedFile(
   known: FileIndexEntry | undefined,
 ): HashResult | Promise<HashResult> {
   const unchanged = known && reuseHash(file, known)
+  if (known?.isUnreadable && isUnchanged(file, known)) return { file: unchanged ?? undefined, isFailed: true }
   if (!unchanged) return hashChangedFile(folders, file, known)
   if (!isProjectRasterExtension(file.extension)) return { file: unchanged, isFailed: false }
   if (!unchanged.width || !unchanged.height) return hashChangedFile(folders, file, known)
@@ -55,8 +59,12 @@ async function restoreThumbnail(folders: ScanFolders, file: HashedFile): Promise
       expected: { size, modifiedAt },
     })
     return { file, isFailed: false }
-  } catch {
-    return { file: isProjectCameraImageExtension(relativePath) ? file : undefined, isFailed: true }
+  } catch (error) {
+    return {
+      file: isProjectCameraImageExtension(relativePath) ? file : undefined,
+      isFailed: true,
+      isUnreadable: error instanceof PictureError,
+    }
   }
 }
 
@@ -66,19 +74,21 @@ async function hashChangedFile(
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
   const path = join(folders.rootPath, file.relativePath)
+  let isUnreadable = false
   try {
     const content = isProjectRasterExtension(file.extension)
       ? await indexImageSource(path, folders.thumbnailCacheRoot)
       : { contentHash: await hashProjectFile(path) }
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
-  } catch {
+  } catch (error) {
+    isUnreadable = error instanceof PictureError
     // A picture with earlier versions counts even when it is damaged: they can only replace what the index knows.
     const isRecorded = isProjectCameraImageExtension(file.extension) || known?.assetContentHash
-    if (!isRecorded) return { isFailed: true }
+    if (!isRecorded) return { isFailed: true, isUnreadable }
   }
   try {
     const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await hashProjectFile(path))
-    return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: true }
+    return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: true, isUnreadable }
   } catch {
     return { isFailed: true }
   }

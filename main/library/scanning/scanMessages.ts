@@ -1,6 +1,6 @@
-import type { MessagePort } from 'node:worker_threads'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import type { FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
+import type { PictureTask } from '../pictures/pictureWorker'
 
 /** The space's index as it stood when the scan began, by path. */
 export type KnownFiles = ReadonlyMap<string, FileIndexEntry>
@@ -18,12 +18,20 @@ export interface ScanWorkerData extends ScanFolders {
   readonly knownFiles: KnownFiles | Promise<KnownFiles>
 }
 
-/** What its thread starts with. The known files follow as messages: lists of them, then null. */
-export interface ScanThreadData extends ScanFolders {
-  readonly messages: MessagePort
-}
+/** What its process hears, after the folders. */
+export type MessageToScan =
+  | { readonly type: 'knownFiles'; readonly files: readonly FileIndexEntry[] }
+  | { readonly type: 'allKnown' }
+  | ({ readonly type: 'picture'; readonly number: number } & (
+      | { readonly result: unknown }
+      | { readonly failure: string; readonly isLasting: boolean }
+    ))
 
-export type KnownFilesMessage = readonly FileIndexEntry[] | null
+/** A file whose picture could not be drawn. */
+export type UnreadableFile = FileState & { readonly relativePath: string }
+
+/** A picture that a scan wants to be worked on. */
+export type PictureRequest = { readonly type: 'picture' } & PictureTask
 
 /** What a scan reports, in this order. Counts are totals since the start of their walk. */
 export type ScanWorkerMessage =
@@ -38,6 +46,7 @@ export type ScanWorkerMessage =
   | {
       readonly type: 'thumbnailBatch'
       readonly files: readonly HashedFile[]
+      readonly unreadableFiles: readonly UnreadableFile[]
       readonly thumbnailProcessedCount: number
       readonly failedCount: number
     }

@@ -1,3 +1,4 @@
+import { compareNames } from '../../../contracts/assets/compareNames'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
 import {
@@ -22,9 +23,8 @@ export interface OrganizeCollection {
   readonly label?: string
 }
 
-const collator = new Intl.Collator('zh-CN', { numeric: true })
-
-export const compareText: (left: string, right: string) => number = collator.compare
+/** The same for names of folders, groups and identifiers. */
+export const compareText = compareNames
 
 export function compareCanvasAssets(
   left: CanvasImageElement,
@@ -44,7 +44,7 @@ export function compareRising(left: AssetEntry, right: AssetEntry, key: CanvasSo
     // The difference of two missing values is no number.
     if (difference) return difference
   }
-  return compareText(left.name, right.name) || compareText(left.item.id, right.item.id)
+  return compareNames(left.name, right.name) || compareNames(left.item.id, right.item.id)
 }
 
 export function compareCanvasFolderCollections(

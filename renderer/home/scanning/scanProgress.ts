@@ -1,6 +1,8 @@
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
+import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
@@ -40,7 +42,9 @@ export function followScans(): () => void {
     switch (event.status) {
       case 'running':
         if (event.totalSupportedFileCount > 0) setFileCount(projectId, event.totalSupportedFileCount)
-        if (isOpenSpace(projectId)) refreshInBatches(event)
+        if (!isOpenSpace(projectId)) break
+        if (event.firstFiles) void showFirstFiles(event.firstFiles)
+        else refreshInBatches(event)
         break
       case 'completed':
         finishScan(projectId)
@@ -67,11 +71,30 @@ function showWaitingEvent(projectId: string): void {
   appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, event) }))
 }
 
+let firstFiles: ProjectFile[] = []
+let isShowingFirstFiles = false
+
+/** Fills the first screen of a new space without a read. */
+async function showFirstFiles(files: readonly ProjectFile[]): Promise<void> {
+  firstFiles.push(...files)
+  if (isShowingFirstFiles) return
+  isShowingFirstFiles = true
+  while (firstFiles.length > 0) {
+    const projectId = appStore.getState().activeProject?.id ?? ''
+    const arrived = firstFiles.filter((file) => file.projectId === projectId)
+    firstFiles = []
+    if (arrived.length === 0) break
+    await changeRecords(projectId, { files: arrived })
+    if (isOpenSpace(projectId)) appStore.setState({ isLoading: false })
+  }
+  isShowingFirstFiles = false
+}
+
 function refreshInBatches(event: ScanProgressEvent): void {
   const { projectId, phase } = event
-  const isListing = phase === 'scanning' && event.supportedFileCount > 0
-  if (phase !== 'generating-previews' && !isListing) return
-  const count = isListing ? event.supportedFileCount : event.thumbnailProcessedCount
+  // Listed files are shown once they have been hashed.
+  if (phase !== 'generating-previews') return
+  const count = event.thumbnailProcessedCount
   const now = performance.now()
   if (batch?.projectId !== projectId) forgetRefresh()
   if (batch?.phase !== phase) {

@@ -1,0 +1,13 @@
+const collator = new Intl.Collator('zh-CN', { numeric: true })
+
+/** The order of names wherever people see them. */
+export const compareNames: (one: string, other: string) => number = collator.compare
+
+/** Of files in a space, as the gallery shows them unless the user has chosen another order. */
+export function compareNewestFirst(
+  one: { readonly createdAt: string; readonly name: string },
+  other: { readonly createdAt: string; readonly name: string },
+): number {
+  if (one.createdAt !== other.createdAt) return one.createdAt < other.createdAt ? 1 : -1
+  return compareNames(other.name, one.name)
+}

@@ -1,0 +1,12 @@
+import { openPicture } from './openPicture'
+import { inspectPicture } from './readMetadata'
+import { requireRoom } from './requireRoom'
+
+/** Draws a picture as an upright PNG in its full size. */
+export async function drawEditorImage(sourcePath: string, pngPath: string): Promise<void> {
+  requireRoom('large')
+  await inspectPicture(sourcePath)
+  // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
+  const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
+  await picture.autoOrient().png().toFile(pngPath)
+}

@@ -1,0 +1,80 @@
+import { open } from 'node:fs/promises'
+import type { Metadata } from 'sharp'
+import type { ImageMetadata } from './imageDimensions'
+import { drawingSize, openPicture } from './openPicture'
+import { requireRoom } from './requireRoom'
+
+/** Even to tell its size, a drawing needs a hundred times the memory of its file. */
+const LARGE_DRAWING_BYTES = 1_000_000
+/** The image library looks no further for the mark of a drawing. */
+const DRAWING_START_BYTES = 1000
+/** From here on, lists of positions and lengths in a TIFF file say nothing of use. */
+const MAX_TIFF_ENTRIES = 100_000
+
+/** What the image library tells of a picture, to tasks that need no more. */
+export async function readMetadata(input: string | Uint8Array): Promise<ImageMetadata> {
+  const { format, width, height, orientation } = await inspectPicture(
+    typeof input === 'string' ? input : Buffer.from(input.buffer, input.byteOffset, input.byteLength),
+  )
+  return { format, width, height, orientation }
+}
+
+/** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */
+export async function inspectPicture(input: string | Buffer): Promise<Metadata> {
+  await checkContent(input)
+  const metadata = await openPicture(input).metadata()
+  if (metadata.format !== 'svg') return metadata
+  return { ...metadata, width: drawingSize(metadata.width), height: drawingSize(metadata.height) }
+}
+
+async function checkContent(input: string | Buffer): Promise<void> {
+  if (typeof input !== 'string') {
+    return checkBytes(input.length, async (start, length) => input.subarray(start, start + length))
+  }
+  const file = await open(input)
+  try {
+    const { size } = await file.stat()
+    await checkBytes(size, async (start, length) => {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
+      return buffer.subarray(0, bytesRead)
+    })
+  } finally {
+    await file.close()
+  }
+}
+
+type ReadBytes = (start: number, length: number) => Promise<Buffer>
+
+async function checkBytes(size: number, read: ReadBytes): Promise<void> {
+  const start = await read(0, DRAWING_START_BYTES)
+  const isCompressed = start[0] === 0x1f && start[1] === 0x8b
+  if (isCompressed || /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(start.toString('latin1'))) {
+    requireRoom(size > LARGE_DRAWING_BYTES ? 'large' : 'own')
+  }
+  const order = start.toString('latin1', 0, 4)
+  if (order === 'II*\0' || order === 'MM\0*') await checkTiff(size, order === 'II*\0', read)
+}
+
+/** Its decoder takes memory for each strip as the file declares it, be it two gigabytes in a file of 200 bytes. */
+async function checkTiff(size: number, isLittle: boolean, read: ReadBytes): Promise<void> {
+  const number = (bytes: Buffer, position: number, length: number) => {
+    if (position + length > bytes.length) throw new Error('The picture is cut off')
+    return isLittle ? bytes.readUIntLE(position, length) : bytes.readUIntBE(position, length)
+  }
+  const directory = number(await read(4, 4), 0, 4)
+  const count = number(await read(directory, 2), 0, 2)
+  const entries = await read(directory + 2, count * 12)
+  for (let position = 0; position + 12 <= entries.length; position += 12) {
+    const isLengths = [279, 325].includes(number(entries, position, 2))
+    const valueLength = { 3: 2, 4: 4 }[number(entries, position + 2, 2)]
+    if (!isLengths || !valueLength) continue
+    const values = Math.min(number(entries, position + 4, 4), MAX_TIFF_ENTRIES)
+    const isInline = values * valueLength <= 4
+    const lengths = isInline
+      ? entries.subarray(position + 8, position + 12)
+      : await read(number(entries, position + 8, 4), values * valueLength)
+    for (let at = 0; at + valueLength <= lengths.length && at < values * valueLength; at += valueLength) {
+      if (number(lengths, at, valueLength) > size) throw new Error('The picture is cut off')
+    }
+  }
+}
