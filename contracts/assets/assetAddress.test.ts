@@ -8,7 +8,7 @@ const modifiedAt = '2024-01-02T03:04:05.000Z'
 it('names files whatever characters they hold, and reads them back', () => {
   const file = { relativePath: 'a b/c#1.png', contentHash, modifiedAt }
   expect(assetUrl(space, file)).toBe(
-    `briskloom-asset://${space}/a%20b/c%231.png?variant=canvas&revision=${contentHash}&thumbnail=2`,
+    `briskloom-asset://${space}/a%20b/c%231.png?variant=canvas&revision=${contentHash}&thumbnail=3`,
   )
   for (const relativePath of ['a/_history/b?c=1&d.png', '100% é/🎨 .png', "it's (1)!*~.png"]) {
     const read = readAssetAddress(

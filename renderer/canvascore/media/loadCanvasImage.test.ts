@@ -98,14 +98,14 @@ test.each([
 })
 
 test.each([
-  ['briskloom-asset://S/a.png?variant=list', undefined, 'briskloom-asset://S/a.png?variant=list&thumbnail=2'],
+  ['briskloom-asset://S/a.png?variant=list', undefined, 'briskloom-asset://S/a.png?variant=list&thumbnail=3'],
   [
     'briskloom-asset://S/a.tif?variant=editor',
     undefined,
-    'briskloom-asset://S/a.tif?variant=editor&thumbnail=2',
+    'briskloom-asset://S/a.tif?variant=editor&thumbnail=3',
   ],
   ['briskloom-asset://S/a.mp4?media=video', undefined, 'briskloom-asset://S/a.mp4?media=video'],
-  ['data:image/png,', 'briskloom-asset://S/a.png', 'briskloom-asset://S/a.png?variant=canvas&thumbnail=2'],
+  ['data:image/png,', 'briskloom-asset://S/a.png', 'briskloom-asset://S/a.png?variant=canvas&thumbnail=3'],
   ['data:image/png,', 'data:image/gif,', 'data:image/gif,'],
   ['data:image/png,', undefined, undefined],
   [undefined, 'data:image/gif,', undefined],

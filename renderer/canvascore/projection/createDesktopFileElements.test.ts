@@ -58,7 +58,7 @@ test('a picture in a folder becomes an element in its own shape', () => {
   const [element] = createDesktopFileElements('S', [photo], [], shown)
   const place = 'briskloom-asset://S/%20Refs/b%20c%231.png'
   const original = `${place}?variant=original&revision=${hash('a')}`
-  const canvas = `${place}?variant=canvas&revision=${hash('a')}&thumbnail=2`
+  const canvas = `${place}?variant=canvas&revision=${hash('a')}&thumbnail=3`
   expect(element).toEqual({
     id: 'file_1',
     kind: 'image',
@@ -113,10 +113,10 @@ test.each([
   ['book.pdf', 'PDF 文件 · 点击预览', 'original'],
   ['notes.md', '文本文件 · 点击预览', 'original'],
   ['letter.docx', '在系统应用中打开', 'original'],
-  ['dance.gif', 'original', 'canvas&thumbnail=2'],
-  ['poster.psd', 'preview&thumbnail=2', 'canvas&thumbnail=2'],
-  ['unmeasured.jpg', '在系统应用中打开', 'canvas&thumbnail=2'],
-  ['camera.dng', '在系统应用中打开', 'canvas&thumbnail=2'],
+  ['dance.gif', 'original', 'canvas&thumbnail=3'],
+  ['poster.psd', 'preview&thumbnail=3', 'canvas&thumbnail=3'],
+  ['unmeasured.jpg', '在系统应用中打开', 'canvas&thumbnail=3'],
+  ['camera.dng', '在系统应用中打开', 'canvas&thumbnail=3'],
 ])('%s shows %s and is previewed from %s', (path, source, preview) => {
   const [element] = createDesktopFileElements('kinds', [file(path)], [], shown)
   const describe = (address = '') =>

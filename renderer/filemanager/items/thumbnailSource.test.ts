@@ -25,7 +25,7 @@ describe('thumbnails fit their place', () => {
     [undefined, 1, 'gallery'],
   ])('height %s, ratio %s: %s', (height, ratio, variant) => {
     const element = picture(address('a.jpg', 'canvas'), { sourceWidth: 1000 * ratio, sourceHeight: 1000 })
-    expect(getFileManagerThumbnailSource(element, height)).toBe(`${address('a.jpg', variant)}&thumbnail=2`)
+    expect(getFileManagerThumbnailSource(element, height)).toBe(`${address('a.jpg', variant)}&thumbnail=3`)
   })
 
   test.each(['briskloom-asset://space/a.jpg?variant=camera', 'data:image/png,x'])(
