@@ -36,6 +36,7 @@ export function registerProjectIpcHandlers(
   answerChannel('projectDelete', (request) => deleteProject(dependencies, request))
   answerChannel('projectRelink', (projectId) => relinkProject(dependencies, projectId))
   answerChannel('projectSelectDirectory', async () => {
+    scanJobService.prepare()
     const path = await shell.dialogs.chooseFolder({
       title: mainT('选择项目目录'),
       buttonLabel: mainT('选择目录'),
