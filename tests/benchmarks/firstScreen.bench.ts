@@ -5,8 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { compareNames } from '../../contracts/assets/compareNames'
 import { startApplication } from '../journeys/startApplication'
-import { makePhotos } from './makePhotos'
 import type { BenchResult } from './BenchResult'
+import { makePhotos } from './makePhotos'
 import { runScans } from './runScans'
 
 const PHOTOS = 2000
