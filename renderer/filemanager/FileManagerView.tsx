@@ -16,6 +16,7 @@ import { localizeSystemText } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
+import { DeleteFilesDialog, RenameFileDialog } from './actions/FileDialogs'
 import { FileCollection } from './collections/FileCollection'
 import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
 import { useCurrentGroups } from './entries/currentGroups'
@@ -85,6 +86,7 @@ function OpenSpace(host: FileManagerViewProps) {
         {/* In the order of the Tab key: the long tree of the sidebar comes last. */}
         <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
         <FileManagerToolbar
+          host={host}
           currentEntries={currentEntries}
           searchedEntries={searchedEntries}
           isBusy={host.loading || host.scanning}
@@ -120,6 +122,8 @@ function OpenSpace(host: FileManagerViewProps) {
         <FileContextMenu host={host} currentEntries={currentEntries} />
       </SpaceFrame>
       <EmbeddedPreview host={host} currentEntries={currentEntries} viewport={viewport} />
+      <DeleteFilesDialog host={host} currentEntries={currentEntries} />
+      <RenameFileDialog host={host} />
     </>
   )
 }

@@ -1,3 +1,4 @@
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
@@ -51,6 +52,15 @@ export interface FileManagerState {
   readonly openMenu: ToolbarMenuName | null
   readonly contextMenu: (Point & { readonly elementId: string }) | null
 
+  /** Files about which the user is asked whether they may go to the trash. */
+  readonly deleteTargets: readonly CanvasImageElement[]
+  readonly isDeleting: boolean
+  /** The file that is to get another name. */
+  readonly renameTarget: CanvasImageElement | null
+  readonly isRenaming: boolean
+  /** Copies of several files are being saved. */
+  readonly isSavingSeveral: boolean
+
   /** The file in the preview. */
   readonly previewElementId: string | null
   /** Where that file's picture is, when the preview opens or closes. */
@@ -93,6 +103,11 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   hoveredElementIds: nothing,
   openMenu: null,
   contextMenu: null,
+  deleteTargets: [],
+  isDeleting: false,
+  renameTarget: null,
+  isRenaming: false,
+  isSavingSeveral: false,
   previewElementId: null,
   previewOrigin: null,
   hoverRests: false,

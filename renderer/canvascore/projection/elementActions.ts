@@ -87,10 +87,12 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       await host.changeRecords(projectId, { removedFileIds: [fileId(element)] })
     },
 
-    async renameSourceFile(element: CanvasImageElement, newName: string): Promise<void> {
+    /** Answers the name that the file has now, which may have kept its old extension. */
+    async renameSourceFile(element: CanvasImageElement, newName: string): Promise<string> {
       const request = { projectId, sourceRelativePath: sourcePath(element), newName }
       const { sourceRelativePath: relativePath } = await desktopApi.renameSourceFile(request)
       await host.changeRecords(projectId, { movedFiles: [{ fileId: fileId(element), relativePath }] })
+      return relativePath.slice(relativePath.lastIndexOf('/') + 1)
     },
   }
 }

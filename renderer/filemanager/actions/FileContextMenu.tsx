@@ -1,12 +1,15 @@
 import { useEffect, useMemo } from 'react'
-import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { ContextMenu, type ContextMenuItem } from '../../shell/kit/ContextMenu'
+import { Delete02, Upload } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
-import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore, type Point } from '../fileManagerStore'
 import { findSelectedEntries } from '../selection/selection'
+import { type FileScene, requestDelete } from './deleteFiles'
 import { fileActions, runFileAction } from './fileActions'
+import { saveSelectedAssets } from './saveSelectedAssets'
 
 /** Opens the menu of a file. A file that is not chosen yet becomes the only chosen one. */
 export function openContextMenu(elementId: string, { x, y }: Point): void {
@@ -21,13 +24,9 @@ export function closeContextMenu(): void {
   if (fileManagerStore.getState().contextMenu) fileManagerStore.setState({ contextMenu: null })
 }
 
-export interface FileContextMenuProps {
-  readonly host: FileManagerViewProps
-  readonly currentEntries: readonly OrganizeEntry[]
-}
-
-/** The menu of a file at the pointer. */
-export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) {
+/** The menu of a file at the pointer, or of all that are chosen. */
+export function FileContextMenu(scene: FileScene) {
+  const { host, currentEntries } = scene
   const place = useStore(fileManagerStore, (state) => state.contextMenu)
   const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
   const element = useMemo(
@@ -35,17 +34,15 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
     [place, host.elements],
   )
 
-  // What can be done with one file is not offered for several.
-  const isBatch = place !== null && findSelectedEntries(currentEntries, selectedElementIds).length > 1
-  const items: ContextMenuItem[] =
-    !element || isBatch
-      ? []
-      : fileActions.map((action) => ({
-          id: action.id,
-          label: t(action.label),
-          icon: action.icon,
-          run: () => runFileAction(action, element, host),
-        }))
+  const selected =
+    element && selectedElementIds.has(element.id)
+      ? findSelectedEntries(currentEntries, selectedElementIds).map(({ item }) => item)
+      : []
+  const items = !element
+    ? []
+    : selected.length > 1
+      ? listBatchItems(selected, scene)
+      : listItems(element, scene)
 
   const hasItems = items.length > 0
   useEffect(() => {
@@ -59,4 +56,34 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
       onClose={closeContextMenu}
     />
   )
+}
+
+function listItems(element: CanvasImageElement, scene: FileScene): ContextMenuItem[] {
+  return fileActions.map((action) => ({
+    id: action.id,
+    label: t(action.label),
+    icon: action.icon,
+    danger: action.isDanger,
+    run: () => runFileAction(action, element, scene),
+  }))
+}
+
+/** What can be done with one file is not offered for several. */
+function listBatchItems(elements: readonly CanvasImageElement[], scene: FileScene): ContextMenuItem[] {
+  const count = `${elements.length}${t('）')}`
+  return [
+    {
+      id: 'save-as',
+      label: t('另存为（') + count,
+      icon: Upload,
+      run: () => saveSelectedAssets(elements, scene.host),
+    },
+    {
+      id: 'delete',
+      label: t('移至回收站（') + count,
+      icon: Delete02,
+      danger: true,
+      run: () => requestDelete(elements, scene),
+    },
+  ]
 }

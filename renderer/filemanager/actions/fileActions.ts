@@ -1,19 +1,20 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import type { ElementActions } from '../../canvascore/projection/elementActions'
 import type { IconComponent } from '../../shell/kit/createIcon'
-import { FolderOpen, MaximizeScreen } from '../../shell/kit/icons'
+import { Delete02, ExternalLink, FolderOpen, MaximizeScreen, Pencil, Upload } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
-import type { FileManagerViewProps } from '../FileManagerViewProps'
+import { type FileScene, requestDelete } from './deleteFiles'
+import { requestRename } from './renameFile'
 
 /** What can be done with one file. */
 export interface FileAction {
   readonly id: string
   readonly label: MessageKey
   readonly icon: IconComponent
-  readonly run: (actions: ElementActions, element: CanvasImageElement) => Promise<void>
-  /** Shown when it fails. */
-  readonly failure: MessageKey
+  readonly isDanger?: boolean
+  readonly run: (scene: FileScene, element: CanvasImageElement) => Promise<void> | void
+  /** Shown when it fails. An action that asks first tells its own failures. */
+  readonly failure?: MessageKey
 }
 
 /** In the order of the context menu. */
@@ -22,26 +23,48 @@ export const fileActions: readonly FileAction[] = [
     id: 'open-preview-window',
     label: '窗口打开',
     icon: MaximizeScreen,
-    run: (actions, element) => actions.openPreviewWindow(element),
+    run: ({ host }, element) => host.actions.openPreviewWindow(element),
     failure: '窗口打开失败',
+  },
+  {
+    id: 'reveal-in-folder',
+    label: '在文件夹中显示',
+    icon: ExternalLink,
+    run: ({ host }, element) => host.actions.revealAssetInFolder(element),
+    failure: '无法定位文件',
   },
   {
     id: 'open-system-preview',
     label: '系统预览',
     icon: FolderOpen,
-    run: (actions, element) => actions.openSystemPreview(element),
+    run: ({ host }, element) => host.actions.openSystemPreview(element),
     failure: '系统预览打开失败',
+  },
+  {
+    id: 'save-as',
+    label: '另存为',
+    icon: Upload,
+    run: ({ host }, element) => host.actions.saveAssetAs(element),
+    failure: '另存为失败，请重试',
+  },
+  { id: 'rename', label: '重命名', icon: Pencil, run: (_scene, element) => requestRename(element) },
+  {
+    id: 'delete',
+    label: '移至回收站',
+    icon: Delete02,
+    isDanger: true,
+    run: (scene, element) => requestDelete([element], scene),
   },
 ]
 
 export async function runFileAction(
-  action: FileAction,
+  { run, failure }: FileAction,
   element: CanvasImageElement,
-  host: FileManagerViewProps,
+  scene: FileScene,
 ): Promise<void> {
   try {
-    await action.run(host.actions, element)
+    await run(scene, element)
   } catch {
-    host.onStatus(t(action.failure), 'error')
+    if (failure) scene.host.onStatus(t(failure), 'error')
   }
 }

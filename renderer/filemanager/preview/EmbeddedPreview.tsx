@@ -4,6 +4,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { ImagePreviewOverlay } from '../../preview/ImagePreviewOverlay'
 import { useStore } from '../../shell/store/createStore'
+import { requestDelete } from '../actions/deleteFiles'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
 import {
@@ -53,6 +54,7 @@ export function EmbeddedPreview({ host, currentEntries, viewport }: EmbeddedPrev
   const elementId = useStore(fileManagerStore, (state) => state.previewElementId)
   const origin = useStore(fileManagerStore, (state) => state.previewOrigin)
   const isFullScreen = useStore(fileManagerStore, (state) => state.isFullScreen)
+  const isDeleting = useStore(fileManagerStore, (state) => state.isDeleting || state.deleteTargets.length > 0)
   const [imageApps, setImageApps] = useState<readonly ImageAppInfo[]>([])
   const isOpen = elementId !== null
   const siblings = useMemo(
@@ -87,6 +89,8 @@ export function EmbeddedPreview({ host, currentEntries, viewport }: EmbeddedPrev
       onClose={() => closePreview(viewport.current)}
       onChromeHidden={showWindowButtons}
       onOpenPreviewWindow={host.actions.openPreviewWindow}
+      onDelete={(target) => requestDelete([target], { host, currentEntries })}
+      keyboardDisabled={isDeleting}
       onToggleFullScreen={() => setFullScreen(!isFullScreen)}
       onStatus={host.onStatus}
     />

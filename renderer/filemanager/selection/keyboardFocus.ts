@@ -3,6 +3,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useStore } from '../../shell/store/createStore'
+import { requestRename } from '../actions/renameFile'
 import { fileManagerStore } from '../fileManagerStore'
 import { findScrollKeyTop } from '../scrolling/scrollKeys'
 import { scrollSource } from '../scrolling/scrollSource'
@@ -68,6 +69,7 @@ export function useFileKeys(surface: FileSurface): void {
       if (event.altKey || event.ctrlKey || event.metaKey) return
       const arrangement = LAYOUT_MODES[Number(event.key) - 1]
       if (arrangement) updatePreference({ layoutMode: arrangement.value })
+      if (event.key === 'F2' && !selectionMode) renameFocusedFile(surface, event)
       const direction = getFileManagerNavigationDirection(event.key, event.code)
       const isForFiles =
         !isInHeading(event.target) && (viewport.contains(event.target as Node) || isPageFocused())
@@ -113,6 +115,17 @@ export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 
     focus()
     return () => cancelAnimationFrame(frame)
   }, [pendingFocusId, currentEntries, viewport])
+}
+
+function renameFocusedFile({ currentEntries }: FileSurface, event: KeyboardEvent): void {
+  const focusedId =
+    readItemId(event.target) ??
+    readItemId(document.activeElement) ??
+    fileManagerStore.getState().focusedElementId
+  const entry = currentEntries.find(({ item }) => item.id === focusedId)
+  if (!entry) return
+  event.preventDefault()
+  requestRename(entry.item)
 }
 
 function walk(

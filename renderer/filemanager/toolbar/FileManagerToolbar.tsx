@@ -6,6 +6,8 @@ import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
+import { type FileScene, requestDelete } from '../actions/deleteFiles'
+import { saveSelectedAssets } from '../actions/saveSelectedAssets'
 import { fileManagerStore } from '../fileManagerStore'
 import { findSelectedEntries, toggleSelectAll, toggleSelectionMode } from '../selection/selection'
 import { updatePreference } from '../viewMemory'
@@ -16,8 +18,7 @@ import { LayoutMenu } from './LayoutMenu'
 import { SortMenu } from './SortMenu'
 import { ThumbnailSizeControl } from './ThumbnailSizeControl'
 
-export interface FileManagerToolbarProps {
-  readonly currentEntries: readonly OrganizeEntry[]
+export interface FileManagerToolbarProps extends FileScene {
   /** The files before the duplicates filter. */
   readonly searchedEntries: readonly OrganizeEntry[]
   /** The space is being read or scanned. */
@@ -25,7 +26,12 @@ export interface FileManagerToolbarProps {
 }
 
 /** The strip at the top right: which files are shown, and how. */
-export function FileManagerToolbar({ currentEntries, searchedEntries, isBusy }: FileManagerToolbarProps) {
+export function FileManagerToolbar({
+  host,
+  currentEntries,
+  searchedEntries,
+  isBusy,
+}: FileManagerToolbarProps) {
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   return (
     <GlassSurface className="file-manager-toolbar" shape="capsule">
@@ -34,7 +40,7 @@ export function FileManagerToolbar({ currentEntries, searchedEntries, isBusy }: 
       <GroupMenu />
       <SortMenu />
       <hr />
-      <SelectionControls currentEntries={currentEntries} />
+      <SelectionControls host={host} currentEntries={currentEntries} />
       <hr />
       <ThumbnailSizeControl
         value={layoutSize}
@@ -46,7 +52,7 @@ export function FileManagerToolbar({ currentEntries, searchedEntries, isBusy }: 
 }
 
 /** The switch for choosing files, and what can be done with the chosen ones. */
-function SelectionControls({ currentEntries }: Pick<FileManagerToolbarProps, 'currentEntries'>) {
+function SelectionControls(scene: FileScene) {
   const selectionMode = useStore(fileManagerStore, (state) => state.selectionMode)
   const isMenuOpen = useStore(fileManagerStore, (state) => state.openMenu !== null)
   return (
@@ -65,17 +71,20 @@ function SelectionControls({ currentEntries }: Pick<FileManagerToolbarProps, 'cu
           onClick={toggleSelectionMode}
         />
       </Tooltip>
-      {selectionMode && <BatchActions currentEntries={currentEntries} />}
+      {selectionMode && <BatchActions {...scene} />}
     </div>
   )
 }
 
-function BatchActions({ currentEntries }: Pick<FileManagerToolbarProps, 'currentEntries'>) {
+function BatchActions(scene: FileScene) {
+  const { host, currentEntries } = scene
+  const isSaving = useStore(fileManagerStore, (state) => state.isSavingSeveral)
   const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
-  const count = useMemo(
-    () => findSelectedEntries(currentEntries, selectedElementIds).length,
+  const selected = useMemo(
+    () => findSelectedEntries(currentEntries, selectedElementIds).map(({ item }) => item),
     [currentEntries, selectedElementIds],
   )
+  const count = selected.length
   const areAllSelected = count > 0 && count === currentEntries.length
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame and a legend.
@@ -92,6 +101,25 @@ function BatchActions({ currentEntries }: Pick<FileManagerToolbarProps, 'current
       >
         {areAllSelected ? t('取消全选') : t('全选')}
       </button>
+      {count > 0 && (
+        <>
+          <button
+            type="button"
+            className="file-manager-toolbar-action"
+            disabled={isSaving}
+            onClick={() => saveSelectedAssets(selected, host)}
+          >
+            {isSaving ? t('导出中') : t('另存为')}
+          </button>
+          <button
+            type="button"
+            className="file-manager-toolbar-action file-manager-toolbar-danger"
+            onClick={() => requestDelete(selected, scene)}
+          >
+            {t('删除')}
+          </button>
+        </>
+      )}
       <ToolButton size="sm" icon={X} aria-label={t('退出批量选择')} onClick={toggleSelectionMode} />
     </div>
   )
