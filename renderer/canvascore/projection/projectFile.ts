@@ -45,7 +45,8 @@ export function projectFile(
       sourceHeight: file.width && file.height ? file.height : undefined,
       displayName,
       packageKind: displayName === undefined ? undefined : 'spine',
-      originalName: working?.originalName ?? file.name,
+      // Versions keep the name under which they were recorded; the file may have got another one since.
+      originalName: file.name,
       folderPath: folderPath(file.relativePath),
       sourceRelativePath: file.relativePath,
       contentHash: file.contentHash ?? undefined,

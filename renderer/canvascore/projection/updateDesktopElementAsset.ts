@@ -13,18 +13,19 @@ export function updateDesktopElementAsset(
   if (!working) return element
   const workingRecord = record.versions.find((version) => version.id === record.workingVersionId)
   const { displayName, contentHash } = element.asset
+  const name = record.sourceRelativePath.slice(record.sourceRelativePath.lastIndexOf('/') + 1)
   return {
     ...element,
     src: working.src,
     previewSrc: working.previewSrc,
-    label: displayName ?? working.originalName,
+    label: displayName ?? name,
     asset: {
       ...element.asset,
       id: record.id,
       title: displayName ?? record.title,
       status: record.status === 'review' ? 'review' : 'approved',
       version: working.number,
-      originalName: working.originalName,
+      originalName: name,
       contentHash: workingRecord?.contentHash ?? contentHash,
       sourceRelativePath: record.sourceRelativePath,
       folderPath: folderPath(record.sourceRelativePath),
