@@ -53,8 +53,8 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       return <PreviewWindowApp {...view} />
     }
     case 'image-editor': {
-      const { PlainView } = await import('./PlainView')
-      return <PlainView view={view.name} />
+      const { ImageEditorWindowApp } = await import('../../imageeditor/ImageEditorWindowApp')
+      return <ImageEditorWindowApp {...view} />
     }
   }
 }

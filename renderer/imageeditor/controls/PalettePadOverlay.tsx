@@ -1,0 +1,95 @@
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import type { ImageEditorFilterPalette } from '../../../contracts/imageedit/imageEditorRecords'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { useLatest } from '../../shell/kit/useLatest'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import { clamp } from '../crop/cropGeometry'
+import './PalettePadOverlay.css'
+
+const INSET = 7
+const DOTS = Array.from({ length: 49 }, (_, index) => ({ column: index % 7, row: Math.floor(index / 7) }))
+
+export interface PalettePadOverlayProps {
+  readonly palette: ImageEditorFilterPalette
+  onChange(palette: ImageEditorFilterPalette): void
+  onCommit(): void
+  onClose(): void
+}
+
+/** Shifts a filter's colours along two axes, with its middle as the preset's own. */
+export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: PalettePadOverlayProps) {
+  useAppLanguage()
+  const pad = useRef<HTMLDivElement>(null)
+  const [isDragging, setDragging] = useState(false)
+  const close = useLatest(onClose)
+  useEffect(() => {
+    const closeOutside = ({ target }: globalThis.PointerEvent) => {
+      if (!pad.current?.contains(target as Node)) close.current()
+    }
+    window.addEventListener('pointerdown', closeOutside, true)
+    return () => window.removeEventListener('pointerdown', closeOutside, true)
+  }, [close])
+  useKeyLayer(true, {
+    first(event) {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      onClose()
+    },
+  })
+
+  const follow = (event: PointerEvent<HTMLElement>) => {
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+    const toOffset = (distance: number, size: number) =>
+      clamp(Math.round((((distance - INSET) / (size - 2 * INSET)) * 2 - 1) * 100) / 100, -1, 1)
+    onChange({ x: toOffset(event.clientX - left, width), y: 0 - toOffset(event.clientY - top, height) })
+  }
+  const reset = (event: MouseEvent) => {
+    event.preventDefault()
+    onChange({ x: 0, y: 0 })
+    onCommit()
+  }
+  const end = () => {
+    if (!isDragging) return
+    setDragging(false)
+    onCommit()
+  }
+
+  return (
+    <div
+      ref={pad}
+      role="application"
+      aria-label={t('调色盘')}
+      title={t('调色盘 (拖动调节，双击重置)')}
+      className="palette-pad"
+      onPointerDown={(event) => {
+        event.preventDefault()
+        event.currentTarget.setPointerCapture(event.pointerId)
+        setDragging(true)
+        follow(event)
+      }}
+      onPointerMove={(event) => isDragging && follow(event)}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onLostPointerCapture={end}
+      onDoubleClick={reset}
+      onContextMenu={reset}
+    >
+      <svg viewBox="0 0 44 44" aria-hidden="true">
+        {DOTS.map(({ column, row }) => {
+          const isAxis = column === 3 || row === 3
+          return (
+            <circle
+              key={`${column} ${row}`}
+              cx={7 + 5 * column}
+              cy={7 + 5 * row}
+              r={isAxis ? 1.05 : 0.85}
+              opacity={isAxis ? 0.48 : 0.22}
+            />
+          )
+        })}
+        <circle className="palette-pad-knob" cx={22 + 15 * palette.x} cy={22 - 15 * palette.y} r={2.8} />
+      </svg>
+    </div>
+  )
+}

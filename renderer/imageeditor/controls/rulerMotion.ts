@@ -1,0 +1,41 @@
+import { clamp } from '../crop/cropGeometry'
+
+export const RULER_LENGTH = 240
+export const LAST_TICK = 40
+export const DECAY_TIME = 420
+/** A press becomes a drag beyond so many pixels. */
+export const DRAG_THRESHOLD = 2
+
+const CURRENT_LENGTH = 16
+
+export interface RulerRange {
+  readonly min: number
+  readonly max: number
+  readonly step: number
+}
+
+/** Along the ruler, in ticks from the lower end. */
+export function positionOfValue(value: number, { min, max }: RulerRange): number {
+  return max <= min ? LAST_TICK / 2 : ((clamp(value, min, max) - min) / (max - min)) * LAST_TICK
+}
+
+/** The value after the pointer has moved so far towards the upper end. */
+export function dragValue(start: number, distance: number, range: RulerRange): number {
+  return stepValue(start + (distance / RULER_LENGTH) * (range.max - range.min), range)
+}
+
+export function wheelValue(value: number, direction: number, range: RulerRange): number {
+  return stepValue(clamp(value, range.min, range.max) + Math.sign(direction) * 2 * range.step, range)
+}
+
+/** A tick that the value has just passed is long and falls back to its rest. */
+export function tickLength(rest: number, isCurrent: boolean, elapsed: number): number {
+  if (isCurrent) return CURRENT_LENGTH
+  if (elapsed >= DECAY_TIME) return rest
+  const rise = Math.cos((elapsed / DECAY_TIME) * (Math.PI / 2)) ** 1.3
+  return Math.round((rest + (CURRENT_LENGTH - rest) * rise) * 10) / 10
+}
+
+function stepValue(value: number, { min, max, step }: RulerRange): number {
+  return clamp(Math.round(value / step) * step, min, max)
+}

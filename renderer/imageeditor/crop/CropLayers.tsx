@@ -1,0 +1,248 @@
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { countQuarterTurns, DEFAULT_EDITOR_TRANSFORM } from '../../../contracts/imageedit/editGeometry'
+import type {
+  CropRect,
+  ImageEditorAdjustments,
+  ImageEditorTransform,
+} from '../../../contracts/imageedit/imageEditorRecords'
+import {
+  GRAIN_SIZE,
+  GRAIN_TILE_SIZE,
+  getGrain,
+  getSoftLight,
+  getVignette,
+  getVignetteCss,
+  makeGrainTile,
+} from '../../../contracts/imageedit/pictureEffects'
+import { EDIT_FILTER_ID, getEditFilter } from '../../../contracts/imageedit/previewFilter'
+import { t } from '../../shell/language/t'
+import { type CropHandle, HANDLES, type ImageLayerFrame } from './cropGeometry'
+import { continueTurn, transformCss } from './stageTransform'
+
+const GRID_LINES = [1, 2, 3, 4, 5, 6, 7, 8]
+
+export function toPlace({ left, top, width, height }: CropRect): CSSProperties {
+  return { left, top, width, height }
+}
+
+interface TurnedLayerProps {
+  readonly frame: ImageLayerFrame
+  readonly transform: ImageEditorTransform
+  readonly isComparing: boolean
+  readonly isClipped?: boolean
+  readonly children: ReactNode
+}
+
+/** Holds what lies on the picture and turns, tilts and moves with it. */
+export function TurnedLayer({ frame, transform, isComparing, isClipped, children }: TurnedLayerProps) {
+  const angle = useRef(transform.rotation)
+  const rotation = isComparing ? 0 : continueTurn(angle.current, transform.rotation)
+  useLayoutEffect(() => {
+    if (!isComparing) angle.current = rotation
+  }, [rotation, isComparing])
+  const isTurned = countQuarterTurns(transform.rotation) % 2 === 1
+  const size = isTurned
+    ? { width: frame.height, height: frame.width }
+    : { width: frame.width, height: frame.height }
+  const shown = isComparing ? DEFAULT_EDITOR_TRANSFORM : { ...transform, rotation }
+  return (
+    <div className="crop-frame" style={{ ...toPlace(frame), overflow: isClipped ? 'hidden' : undefined }}>
+      <div className="crop-viewport">
+        <div className="crop-turn" style={{ ...size, transform: transformCss(shown, frame) }}>
+          {children}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+interface SmallCopyProps {
+  readonly picture: ImageBitmap
+  readonly filter: string
+  /** The blur's deviation as a part of the picture's longer side. */
+  readonly blur: number
+  readonly className: string
+  readonly opacity?: number
+}
+
+/** A small copy, blurred once: to blur what lies behind at every frame would take far too long. */
+export function SmallCopy({ picture, filter, blur, className, opacity }: SmallCopyProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const longer = Math.max(picture.width, picture.height)
+  const size = Math.min(longer, Math.max(160, Math.round(2 / blur)))
+  const width = Math.max(1, Math.round((picture.width / longer) * size))
+  const height = Math.max(1, Math.round((picture.height / longer) * size))
+  useLayoutEffect(() => {
+    const context = canvas.current?.getContext('2d')
+    if (!context) return
+    context.clearRect(0, 0, width, height)
+    const colors = filter === 'none' ? '' : filter
+    // The sharp copy beneath fills the edges, where the blur fades.
+    for (const blurring of ['', `blur(${blur * size}px)`]) {
+      context.filter = `${colors} ${blurring}`.trim() || 'none'
+      context.drawImage(picture, 0, 0, width, height)
+    }
+  }, [picture, filter, blur, size, width, height])
+  return <canvas ref={canvas} width={width} height={height} className={className} style={{ opacity }} />
+}
+
+/** What no filter function of CSS can do to colours. */
+export function EditFilterDefinition({
+  adjustments,
+  scale,
+}: {
+  readonly adjustments: ImageEditorAdjustments
+  readonly scale: number
+}) {
+  const filter = getEditFilter(adjustments)
+  if (!filter) return null
+  const { tables, sharpening } = filter
+  return (
+    <svg className="crop-filter" aria-hidden="true">
+      <filter id={EDIT_FILTER_ID} colorInterpolationFilters="sRGB" x="0" y="0" width="100%" height="100%">
+        <feComponentTransfer result="levels">
+          {tables && (
+            <>
+              <feFuncR type="table" tableValues={tables.red} />
+              <feFuncG type="table" tableValues={tables.green} />
+              <feFuncB type="table" tableValues={tables.blue} />
+            </>
+          )}
+        </feComponentTransfer>
+        {sharpening && (
+          <>
+            <feGaussianBlur in="levels" stdDeviation={sharpening.sigma * scale} result="blurred" />
+            <feComposite
+              operator="arithmetic"
+              in="levels"
+              in2="blurred"
+              k1="0"
+              k2={sharpening.k2}
+              k3={sharpening.k3}
+              k4="0"
+            />
+          </>
+        )}
+      </filter>
+    </svg>
+  )
+}
+
+interface CropEffectsProps {
+  readonly adjustments: ImageEditorAdjustments
+  /** The place of the saved crop on the stage. */
+  readonly place: CropRect
+  /** Gives what lies around the crop the vignette's outermost shade. */
+  readonly shadesAround: boolean
+}
+
+/** What lies on the crop after its colours; soft light's blurred part is a `SmallCopy` on the picture. */
+export function CropEffects({ adjustments, place, shadesAround }: CropEffectsProps) {
+  const softLight = getSoftLight(adjustments)
+  const vignette = getVignette(adjustments)
+  const grain = getGrain(adjustments)
+  const white = softLight && `rgb(255 255 255 / ${softLight.whiteShare})`
+  const backgrounds = [vignette && getVignetteCss(vignette), white && `linear-gradient(${white} 0 0)`]
+  const shade = vignette?.shade === 'white' ? 255 : 0
+  const around = vignette?.stops.at(-1)?.opacity
+  const grainSide = GRAIN_TILE_SIZE * GRAIN_SIZE * Math.min(place.width, place.height)
+  return (
+    <>
+      <div
+        className="crop-effect"
+        style={{
+          ...toPlace(place),
+          background: backgrounds.filter(Boolean).join(', '),
+          boxShadow:
+            shadesAround && around ? `0 0 0 100vmax rgb(${shade} ${shade} ${shade} / ${around})` : undefined,
+        }}
+      />
+      {grain && (
+        <div
+          className="crop-effect crop-grain"
+          style={{
+            ...toPlace(place),
+            opacity: grain.opacity,
+            backgroundImage: `url(${getGrainUrl()})`,
+            backgroundSize: grainSide,
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+interface CropBoxProps {
+  readonly place: CropRect
+  /** Shown while something moves. */
+  readonly size: string | null
+  readonly heldHandle: CropHandle | null
+  onHandleKey(handle: CropHandle, event: React.KeyboardEvent): void
+}
+
+export function CropBox({ place, size, heldHandle, onHandleKey }: CropBoxProps) {
+  return (
+    <div className="crop-box" style={toPlace(place)}>
+      {size && (
+        <>
+          <div className="crop-grid" aria-hidden="true">
+            {GRID_LINES.map((line) => (
+              <i
+                key={line}
+                className={line % 3 ? undefined : 'crop-grid-major'}
+                style={{ '--at': line / 9 } as CSSProperties}
+              />
+            ))}
+          </div>
+          <span className="crop-size" aria-hidden="true">
+            {size}
+          </span>
+        </>
+      )}
+      {HANDLES.map((handle) => (
+        <button
+          key={handle}
+          type="button"
+          data-handle={handle}
+          className={`crop-handle crop-handle-${handle}`}
+          data-held={handle === heldHandle || undefined}
+          aria-label={t('调整裁剪框{0}', handle)}
+          onKeyDown={(event) => onHandleKey(handle, event)}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** A small version of the picture, from which its blurred copies are made. */
+export function useSmallPicture(image: HTMLImageElement | null): ImageBitmap | null {
+  const [picture, setPicture] = useState<ImageBitmap | null>(null)
+  useLayoutEffect(() => {
+    if (!image) return
+    let isWanted = true
+    const size = image.naturalWidth > image.naturalHeight ? { resizeWidth: 1200 } : { resizeHeight: 1200 }
+    // Without a small version, the stage shows the picture without its blurred copies.
+    createImageBitmap(image, { ...size, resizeQuality: 'medium' }).then(
+      (made) => isWanted && setPicture(made),
+      () => {},
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [image])
+  return picture
+}
+
+let grainUrl = ''
+
+function getGrainUrl(): string {
+  if (grainUrl) return grainUrl
+  const canvas = document.createElement('canvas')
+  canvas.width = GRAIN_TILE_SIZE
+  canvas.height = GRAIN_TILE_SIZE
+  const pixels = new ImageData(GRAIN_TILE_SIZE, GRAIN_TILE_SIZE)
+  for (const [index, grey] of makeGrainTile().entries()) pixels.data.set([grey, grey, grey, 255], index * 4)
+  canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+  grainUrl = canvas.toDataURL()
+  return grainUrl
+}

@@ -1,0 +1,254 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
+import { getSoftLight } from '../../../contracts/imageedit/pictureEffects'
+import { getCombinedVisualFilter } from '../../../contracts/imageedit/previewFilter'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { useInnerSize } from '../../shell/kit/useInnerSize'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { editorStore, getCanvas } from '../editorStore'
+import { formatDimensions } from '../editorTexts'
+import {
+  CropBox,
+  CropEffects,
+  EditFilterDefinition,
+  SmallCopy,
+  TurnedLayer,
+  toPlace,
+  useSmallPicture,
+} from './CropLayers'
+import {
+  type CropHandle,
+  clamp,
+  cropImagePlacement,
+  type ImageLayerFrame,
+  isFullCrop,
+  panCrop,
+} from './cropGeometry'
+import { endPan, endResize, nudgeCrop, placeCropBox, resizeCrop } from './cropStage'
+import { getSavedCrop, stopSettling, zoomBy } from './cropView'
+import './ImageCropEditor.css'
+
+/** Something that the pointer holds. The picture keeps its place while a handle moves. */
+interface Gesture {
+  readonly handle: CropHandle | null
+  readonly pointerId: number
+  readonly x: number
+  readonly y: number
+  readonly start: CropRect
+  readonly frame: ImageLayerFrame
+}
+
+const NUDGES: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+const SURROUNDINGS_BLUR = 0.012
+
+/** The stage: the picture as it will be saved, and in the crop tab the box around what stays of it. */
+export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
+  useAppLanguage()
+  const state = useStore(editorStore, (state) => state)
+  const { edit, view, boxSize, isComparing, isSettling, heldRuler } = state
+  const canvas = getCanvas(state)
+  const stage = useRef<HTMLDivElement>(null)
+  const stageSize = useInnerSize(stage)
+  const [image, setImage] = useState<HTMLImageElement | null>(null)
+  const smallPicture = useSmallPicture(image)
+  const [gesture, setGesture] = useState<Gesture | null>(null)
+  const hasMoved = useRef(false)
+
+  const idleBox = placeCropBox(stageSize, boxSize)
+  const frame = gesture?.handle ? gesture.frame : idleBox && cropImagePlacement(view, idleBox, canvas)
+  const isCropping = state.activeTab === 'crop' && !isComparing
+
+  // The wheel must not reach the page, which would make itself larger.
+  const isHolding = gesture !== null
+  useEffect(() => {
+    const element = stage.current
+    const zoom = (event: WheelEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+      const unit = event.deltaMode === 1 ? 16 : event.deltaMode === 2 ? (element?.clientHeight ?? 0) : 1
+      if (!isHolding) zoomBy(Math.exp(-clamp(event.deltaY * unit, -240, 240) / 480))
+    }
+    element?.addEventListener('wheel', zoom, { passive: false })
+    return () => element?.removeEventListener('wheel', zoom)
+  }, [isHolding])
+
+  // The picture now stands where the pointer has left it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
+  useLayoutEffect(() => {
+    stage.current?.style.removeProperty('--pan')
+  }, [view])
+
+  const start = (event: PointerEvent<HTMLDivElement>) => {
+    if (event.button !== 0 || !frame || gesture || isComparing || state.savingMode) return
+    const name = (event.target as HTMLElement).dataset.handle
+    const handle = (name ?? null) as CropHandle | null
+    event.preventDefault()
+    // What the browser does by itself is off, the focus too.
+    if (handle) (event.target as HTMLElement).focus({ preventScroll: true })
+    stopSettling()
+    hasMoved.current = false
+    event.currentTarget.setPointerCapture(event.pointerId)
+    setGesture({ handle, pointerId: event.pointerId, x: event.clientX, y: event.clientY, start: view, frame })
+  }
+
+  const panned = (event: PointerEvent, { start, frame, x, y }: Gesture) =>
+    panCrop(start, canvas, event.clientX - x, event.clientY - y, frame.scale)
+
+  const move = (event: PointerEvent) => {
+    if (event.pointerId !== gesture?.pointerId) return
+    const { handle, start, frame, x, y } = gesture
+    if (handle) {
+      hasMoved.current = true
+      resizeCrop(start, handle, event.clientX - x, event.clientY - y, frame.scale)
+      return
+    }
+    const next = panned(event, gesture)
+    const offset = [(start.left - next.left) * frame.scale, (start.top - next.top) * frame.scale]
+    stage.current?.style.setProperty('--pan', `translate3d(${offset[0]}px, ${offset[1]}px, 0)`)
+  }
+
+  const end = (event: PointerEvent) => {
+    if (event.pointerId !== gesture?.pointerId) return
+    setGesture(null)
+    if (gesture.handle) {
+      if (hasMoved.current) endResize()
+      return
+    }
+    const next = panned(event, gesture)
+    if (next.left !== gesture.start.left || next.top !== gesture.start.top) endPan(next)
+    else stage.current?.style.removeProperty('--pan')
+  }
+
+  const nudge = (handle: CropHandle, event: KeyboardEvent) => {
+    const direction = NUDGES[event.key]
+    if (!direction || !frame || state.savingMode) return
+    event.preventDefault()
+    event.stopPropagation()
+    const step = event.shiftKey ? 10 : 1
+    nudgeCrop(handle, direction[0] * step, direction[1] * step, frame.scale)
+  }
+
+  const filter = isComparing ? 'none' : getCombinedVisualFilter(edit.filter, edit.adjustments)
+  const softLight = isComparing ? null : getSoftLight(edit.adjustments)
+  const saved = getSavedCrop(state)
+  const isMoving = gesture !== null || heldRuler === 'transform'
+  const turning = { transform: edit.transform, isComparing }
+  const savedPlace = frame && {
+    left: frame.left + saved.left * frame.scale,
+    top: frame.top + saved.top * frame.scale,
+    width: saved.width * frame.scale,
+    height: saved.height * frame.scale,
+  }
+
+  return (
+    <div
+      ref={stage}
+      className={joinClasses(
+        'crop-stage',
+        isSettling && 'crop-stage-settling',
+        isMoving && 'crop-stage-moving',
+        gesture && !gesture.handle && 'crop-stage-panning',
+        !isFullCrop(view, canvas) && 'crop-stage-movable',
+        isCropping && 'crop-stage-cropping',
+      )}
+      data-held={gesture?.handle ?? undefined}
+      onPointerDown={start}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onLostPointerCapture={end}
+    >
+      {frame && savedPlace && (
+        <>
+          <EditFilterDefinition adjustments={edit.adjustments} scale={frame.scale} />
+          <div className="crop-picture">
+            <TurnedLayer frame={frame} {...turning} isClipped={!isCropping}>
+              <img
+                src={imageUrl}
+                alt=""
+                draggable={false}
+                className={joinClasses('crop-image', image && 'crop-image-loaded')}
+                style={{ filter }}
+                onLoad={(event) => setImage(event.currentTarget)}
+                onError={() => editorStore.setState({ hasPictureFailed: true, error: '图片预览加载失败' })}
+              />
+              {softLight && smallPicture && (
+                <SmallCopy
+                  picture={smallPicture}
+                  filter={filter}
+                  blur={
+                    (softLight.blur * Math.max(saved.width, saved.height)) /
+                    Math.max(canvas.width, canvas.height)
+                  }
+                  opacity={softLight.blurredShare}
+                  className="crop-copy"
+                />
+              )}
+            </TurnedLayer>
+            {!isComparing &&
+              (isCropping ? (
+                <CropEffects adjustments={edit.adjustments} place={savedPlace} shadesAround={false} />
+              ) : (
+                <div className="crop-frame crop-frame-effects" style={toPlace(frame)}>
+                  <CropEffects
+                    adjustments={edit.adjustments}
+                    place={{
+                      ...savedPlace,
+                      left: savedPlace.left - frame.left,
+                      top: savedPlace.top - frame.top,
+                    }}
+                    shadesAround
+                  />
+                </div>
+              ))}
+          </div>
+          {isCropping && (
+            <>
+              <div className="crop-surroundings" style={{ clipPath: cutHole(savedPlace) }}>
+                {smallPicture && (
+                  <TurnedLayer frame={frame} {...turning}>
+                    <SmallCopy
+                      picture={smallPicture}
+                      filter={filter}
+                      blur={SURROUNDINGS_BLUR}
+                      className="crop-copy crop-copy-blurred"
+                    />
+                  </TurnedLayer>
+                )}
+                <div className="crop-shade" />
+              </div>
+              <CropBox
+                place={savedPlace}
+                size={isMoving ? formatDimensions(view) : null}
+                heldHandle={gesture?.handle ?? null}
+                onHandleKey={nudge}
+              />
+            </>
+          )}
+          {!image && <div className="crop-spinner" role="status" aria-label={t('预览加载中')} />}
+        </>
+      )}
+    </div>
+  )
+}
+
+/** The whole stage but for this place. */
+function cutHole({ left, top, width, height }: CropRect): string {
+  const [right, bottom] = [left + width, top + height]
+  const hole = [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+    [left, top],
+  ]
+  const points = hole.map(([x, y]) => `${x}px ${y}px`).join(', ')
+  return `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${points})`
+}

@@ -1,0 +1,70 @@
+import { countQuarterTurns } from '../../../contracts/imageedit/editGeometry'
+import { changeEdit, commitEdit } from '../editorHistory'
+import { createFirstEdit, type Edit, editorStore, getCanvas } from '../editorStore'
+import { cropToAspectRatio, flipCropHorizontal, flipCropVertical, rotateCropClockwise } from './cropGeometry'
+import { showCrop } from './cropView'
+import { invertRatio, ratioValue } from './ratioOptions'
+
+export function selectRatio(key: string): void {
+  const state = editorStore.getState()
+  const { crop, ratioKey } = state.edit
+  const canvas = getCanvas(state)
+  const ratio = ratioValue(key, canvas)
+  const next = ratio ? cropToAspectRatio(crop, ratio, canvas) : crop
+  const isSame = (['left', 'top', 'width', 'height'] as const).every((side) => next[side] === crop[side])
+  if (key === ratioKey && isSame) return
+  recompose({ crop: next, ratioKey: key })
+}
+
+export function turnClockwise(): void {
+  const state = editorStore.getState()
+  const { crop, ratioKey, transform } = state.edit
+  recompose({
+    crop: rotateCropClockwise(crop, getCanvas(state)),
+    ratioKey: invertRatio(ratioKey),
+    transform: { ...transform, rotation: (countQuarterTurns(transform.rotation + 90) % 4) * 90 },
+  })
+}
+
+export function flipHorizontally(): void {
+  const state = editorStore.getState()
+  const { crop, transform } = state.edit
+  recompose({
+    crop: flipCropHorizontal(crop, getCanvas(state)),
+    transform: { ...transform, flipHorizontal: !transform.flipHorizontal },
+  })
+}
+
+export function flipVertically(): void {
+  const state = editorStore.getState()
+  const { crop, transform } = state.edit
+  recompose({
+    crop: flipCropVertical(crop, getCanvas(state)),
+    transform: { ...transform, flipVertical: !transform.flipVertical },
+  })
+}
+
+/** Changes the tilt that the ruler drives. */
+export function changeTilt(value: number): void {
+  const { edit, activeTransformParam } = editorStore.getState()
+  changeEdit({ transform: { ...edit.transform, [activeTransformParam]: value } })
+}
+
+export function resetTilt(): void {
+  changeTilt(0)
+  commitEdit()
+}
+
+export function resetComposition(): void {
+  const { result } = editorStore.getState()
+  if (!result) return
+  const { crop, ratioKey, transform } = createFirstEdit(result.source)
+  recompose({ crop, ratioKey, transform })
+}
+
+function recompose(change: Partial<Edit>): void {
+  if (editorStore.getState().savingMode) return
+  changeEdit(change)
+  commitEdit()
+  showCrop()
+}

@@ -1,0 +1,57 @@
+import { getFilterPresetOption } from '../../contracts/imageedit/filterPresets'
+import { showCrop } from './crop/cropView'
+import { type Edit, type EditorState, editorStore } from './editorStore'
+
+/** A control that is let go as a step is taken back would write its value over it. */
+const COMMIT_PAUSE = 60
+
+let pauses = 0
+
+/** Changes the edit; `commitEdit` makes a step of it. */
+export function changeEdit(change: Partial<Edit>): void {
+  editorStore.setState((state) => {
+    const edit = { ...state.edit, ...change }
+    return { edit, ...followPreset(state.edit, edit) }
+  })
+}
+
+export function commitEdit(): void {
+  if (pauses > 0) return
+  editorStore.setState(({ edit, history, historyIndex }) => ({
+    history: [...history.slice(0, historyIndex + 1), edit],
+    historyIndex: historyIndex + 1,
+  }))
+}
+
+export function canUndo({ historyIndex, savingMode }: EditorState): boolean {
+  return historyIndex > 0 && !savingMode
+}
+
+export function canRedo({ history, historyIndex, savingMode }: EditorState): boolean {
+  return historyIndex < history.length - 1 && !savingMode
+}
+
+export function undo(): void {
+  if (canUndo(editorStore.getState())) goTo(-1)
+}
+
+export function redo(): void {
+  if (canRedo(editorStore.getState())) goTo(1)
+}
+
+function goTo(steps: 1 | -1): void {
+  const { history, historyIndex } = editorStore.getState()
+  const edit = history[historyIndex + steps]
+  if (!edit) return
+  pauses++
+  setTimeout(() => pauses--, COMMIT_PAUSE)
+  changeEdit(edit)
+  editorStore.setState({ historyIndex: historyIndex + steps })
+  showCrop()
+}
+
+/** The list shows the category of the chosen preset, however it was chosen. */
+function followPreset(before: Edit, { filter }: Edit): Partial<EditorState> {
+  if (before.filter.preset === filter.preset) return {}
+  return { filterCategory: getFilterPresetOption(filter.preset).category }
+}

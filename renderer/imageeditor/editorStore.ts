@@ -1,0 +1,136 @@
+import {
+  type AdjustmentKey,
+  DEFAULT_IMAGE_EDITOR_ADJUSTMENTS,
+  isAdjustmentsDirty,
+} from '../../contracts/imageedit/adjustments'
+import {
+  countQuarterTurns,
+  DEFAULT_EDITOR_TRANSFORM,
+  getCanvasDimensions,
+  hasTransform,
+  type PictureSize,
+} from '../../contracts/imageedit/editGeometry'
+import { type FilterCategory, isFilterDirty } from '../../contracts/imageedit/filterPresets'
+import type {
+  CropRect,
+  ImageEditorAdjustments,
+  ImageEditorCropRequest,
+  ImageEditorFilter,
+  ImageEditorFilterPreset,
+  ImageEditorGetSourceResult,
+  ImageEditorTransform,
+} from '../../contracts/imageedit/imageEditorRecords'
+import { createStore } from '../shell/store/createStore'
+import { isFullCrop } from './crop/cropGeometry'
+
+export type EditorTab = 'crop' | 'filter' | 'adjust'
+export type TransformParam = 'straighten' | 'vertical' | 'horizontal'
+
+/** All that the user has made of the picture: one step of the history. */
+export interface Edit {
+  readonly crop: CropRect
+  readonly ratioKey: string
+  readonly transform: ImageEditorTransform
+  readonly filter: ImageEditorFilter
+  readonly adjustments: ImageEditorAdjustments
+}
+
+export interface EditorState {
+  readonly isLoading: boolean
+  readonly result: ImageEditorGetSourceResult | null
+  readonly hasPictureFailed: boolean
+  /** The last failure, as it was thrown. */
+  readonly error: string
+
+  readonly edit: Edit
+  readonly history: readonly Edit[]
+  readonly historyIndex: number
+
+  /** What the crop box shows: the crop, or a part of it when the user looks closer. */
+  readonly view: CropRect
+  /** The size that counts as 100 % and gives the box its shape. */
+  readonly boxSize: PictureSize
+  readonly isSettling: boolean
+
+  readonly activeTab: EditorTab
+  readonly activeTransformParam: TransformParam
+  readonly activeAdjustKey: AdjustmentKey
+  readonly filterCategory: FilterCategory
+  /** The preset whose palette is open. */
+  readonly activeTuningPreset: ImageEditorFilterPreset | null
+  /** While a ruler is held, everything leaves but the picture and the ruler. */
+  readonly heldRuler: 'transform' | 'adjustment' | null
+  readonly isComparing: boolean
+  readonly isRatioOpen: boolean
+  readonly isZoomOpen: boolean
+  readonly isSettingsOpen: boolean
+
+  readonly prompt: 'save' | 'discard' | null
+  /** Stays after a success, until the window has closed. */
+  readonly savingMode: ImageEditorCropRequest['saveMode'] | null
+  readonly isClosing: boolean
+}
+
+const NO_CROP: CropRect = { left: 0, top: 0, width: 1, height: 1 }
+
+export function createFirstEdit({ width, height }: PictureSize): Edit {
+  return {
+    crop: { left: 0, top: 0, width, height },
+    ratioKey: 'original',
+    transform: DEFAULT_EDITOR_TRANSFORM,
+    filter: { preset: 'original', intensity: 100 },
+    adjustments: DEFAULT_IMAGE_EDITOR_ADJUSTMENTS,
+  }
+}
+
+/** The state of the window's only editor. */
+export const editorStore = createStore<EditorState>({
+  isLoading: true,
+  result: null,
+  hasPictureFailed: false,
+  error: '',
+  edit: createFirstEdit(NO_CROP),
+  history: [],
+  historyIndex: -1,
+  view: NO_CROP,
+  boxSize: NO_CROP,
+  isSettling: false,
+  activeTab: 'crop',
+  activeTransformParam: 'straighten',
+  activeAdjustKey: 'exposure',
+  filterCategory: 'basic',
+  activeTuningPreset: null,
+  heldRuler: null,
+  isComparing: false,
+  isRatioOpen: false,
+  isZoomOpen: false,
+  isSettingsOpen: false,
+  prompt: null,
+  savingMode: null,
+  isClosing: false,
+})
+
+export function getCanvas({ result, edit }: EditorState): PictureSize {
+  return getCanvasDimensions(result?.source ?? NO_CROP, edit.transform.rotation)
+}
+
+/** Which parts of the edit differ from the picture as it was. */
+export function getChanges(state: EditorState) {
+  const { crop, transform, filter, adjustments } = state.edit
+  const turned = { ...transform, rotation: countQuarterTurns(transform.rotation) }
+  const isLoaded = state.result !== null
+  return {
+    crop: isLoaded && (!isFullCrop(crop, getCanvas(state)) || hasTransform(turned)),
+    filter: isLoaded && isFilterDirty(filter),
+    adjust: isLoaded && isAdjustmentsDirty(adjustments),
+  }
+}
+
+export function isDirty(state: EditorState): boolean {
+  return Object.values(getChanges(state)).some(Boolean)
+}
+
+/** Nothing is left to edit: only closing remains. */
+export function hasFailed({ isLoading, result, hasPictureFailed }: EditorState): boolean {
+  return !isLoading && (!result || hasPictureFailed)
+}

@@ -1,0 +1,31 @@
+import { desktopApi } from '../shell/desktopApi'
+import { showCrop } from './crop/cropView'
+import { createFirstEdit, editorStore } from './editorStore'
+
+/** Asks for the asset's working version. Returns what makes a late answer count no more. */
+export function loadEditorSource(projectId: string, assetId: string): () => void {
+  let isWanted = true
+  editorStore.setState({ isLoading: true, error: '' })
+  desktopApi
+    .getImageEditorSource({ assetId })
+    .then((result) => {
+      if (!isWanted) return
+      if (result.source.projectId !== projectId) throw new Error('素材不属于当前空间')
+      const edit = createFirstEdit(result.source)
+      editorStore.setState({
+        result,
+        edit,
+        history: [edit],
+        historyIndex: 0,
+        hasPictureFailed: false,
+        isLoading: false,
+      })
+      showCrop()
+    })
+    .catch((error: Error) => {
+      if (isWanted) editorStore.setState({ isLoading: false, error: error.message || '图片读取失败' })
+    })
+  return () => {
+    isWanted = false
+  }
+}

@@ -1,0 +1,32 @@
+import { editorStore } from '../editorStore'
+
+/** A shorter press leaves the original on the stage until the next one. */
+const SHORT_PRESS = 250
+
+/** When the button or key went down; 0 while it is up. */
+let pressedAt = 0
+
+export function pressCompare(): void {
+  const { isComparing, savingMode } = editorStore.getState()
+  if (savingMode) return
+  pressedAt = isComparing ? 0 : performance.now()
+  editorStore.setState({ isComparing: !isComparing })
+}
+
+export function releaseCompare(): void {
+  if (pressedAt === 0) return
+  const isHeld = performance.now() - pressedAt >= SHORT_PRESS
+  pressedAt = 0
+  if (isHeld) editorStore.setState({ isComparing: false })
+}
+
+/** For the buttons of both layouts; a click without a pointer comes from the keyboard. */
+export const compareButton = {
+  onPointerDown: pressCompare,
+  onPointerUp: releaseCompare,
+  onPointerLeave: releaseCompare,
+  onPointerCancel: releaseCompare,
+  onClick({ detail }: { readonly detail: number }) {
+    if (detail === 0) pressCompare()
+  },
+}

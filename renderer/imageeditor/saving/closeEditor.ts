@@ -1,0 +1,41 @@
+import { desktopApi } from '../../shell/desktopApi'
+import { editorStore, hasFailed, isDirty } from '../editorStore'
+
+/** Equal to the exit of `.editor-panel`. */
+const EXIT_TIME = 200
+
+/** Closes at once, or asks when something would be lost. */
+export function requestClose(): void {
+  const state = editorStore.getState()
+  if (state.savingMode) return
+  if (isDirty(state) && !hasFailed(state)) editorStore.setState({ prompt: 'discard' })
+  else void closeWindow()
+}
+
+export function discard(): void {
+  if (editorStore.getState().savingMode) return
+  editorStore.setState({ prompt: null })
+  void closeWindow()
+}
+
+/** Lets the panel leave, then closes the window. A failure brings the panel back, and the caller hears of it. */
+export async function leaveWindow(): Promise<void> {
+  editorStore.setState({ isClosing: true })
+  try {
+    await desktopApi.setImageEditorDirty(false)
+    await new Promise((resolve) => setTimeout(resolve, EXIT_TIME))
+    await desktopApi.closeImageEditorWindow()
+  } catch (error) {
+    editorStore.setState({ isClosing: false })
+    throw error
+  }
+}
+
+async function closeWindow(): Promise<void> {
+  if (editorStore.getState().isClosing) return
+  try {
+    await leaveWindow()
+  } catch (error) {
+    editorStore.setState({ error: (error as Error).message })
+  }
+}

@@ -1,0 +1,51 @@
+import { isAdjustmentsDirty } from '../../../contracts/imageedit/adjustments'
+import type { ImageEditorCropRequest } from '../../../contracts/imageedit/imageEditorRecords'
+import { desktopApi } from '../../shell/desktopApi'
+import { normalizeCrop } from '../crop/cropGeometry'
+import { getSavedCrop } from '../crop/cropView'
+import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
+import { leaveWindow } from './closeEditor'
+
+export function requestSave(): void {
+  const state = editorStore.getState()
+  if (isDirty(state) && !state.savingMode && !state.prompt)
+    editorStore.setState({ prompt: 'save', error: '' })
+}
+
+/** Keeps the edit as a new version or as a new file, then closes the window. */
+export async function executeSave(saveMode: ImageEditorCropRequest['saveMode']): Promise<void> {
+  const state = editorStore.getState()
+  const { result, savingMode } = state
+  if (!result || savingMode || !isDirty(state)) return
+  editorStore.setState({ savingMode: saveMode, isComparing: false, error: '' })
+  try {
+    await desktopApi.saveImageCrop({ ...describeEdit(state, result.source), saveMode })
+  } catch (error) {
+    const { message } = error as Error
+    editorStore.setState({ savingMode: null, prompt: null, error: message || '编辑保存失败，请重试' })
+    return
+  }
+  editorStore.setState({ prompt: null })
+  // The picture is safe by now, whatever becomes of the news of it.
+  await Promise.allSettled([desktopApi.notifyPreviewAssetChanged(result.source.projectId)])
+  try {
+    await leaveWindow()
+  } catch {
+    editorStore.setState({ savingMode: null, error: '版本已保存，但编辑窗口关闭失败' })
+  }
+}
+
+function describeEdit(
+  state: EditorState,
+  { assetId, versionId }: { readonly assetId: string; readonly versionId: string },
+) {
+  const { transform, filter, adjustments } = state.edit
+  return {
+    assetId,
+    baseVersionId: versionId,
+    crop: normalizeCrop(getSavedCrop(state), getCanvas(state)),
+    transform,
+    filter,
+    ...(isAdjustmentsDirty(adjustments) && { adjustments }),
+  }
+}
