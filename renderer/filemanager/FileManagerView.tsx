@@ -23,6 +23,8 @@ import { useCurrentGroups } from './entries/currentGroups'
 import './FileManagerView.css'
 import type { FileManagerViewProps } from './FileManagerViewProps'
 import { fileManagerStore } from './fileManagerStore'
+import { ConflictDialog } from './importing/ConflictDialog'
+import { DropZone } from './importing/DropZone'
 import { EmbeddedPreview, openPreview } from './preview/EmbeddedPreview'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
@@ -36,7 +38,7 @@ import { SpaceSidebar } from './sidebar/SpaceSidebar'
 import { thumbnailPool } from './thumbnails/ThumbnailPool'
 import { FileManagerToolbar } from './toolbar/FileManagerToolbar'
 import { ProgressStrip } from './toolbar/ProgressStrip'
-import { readScanProgress } from './toolbar/scanProgress'
+import { readProgress } from './toolbar/scanProgress'
 
 /** The screen of an open space. Another space begins afresh. */
 export function FileManagerView(props: FileManagerViewProps) {
@@ -74,7 +76,7 @@ function OpenSpace(host: FileManagerViewProps) {
   usePendingFocus({ viewport, currentEntries })
 
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
-  const progress = readScanProgress(host)
+  const progress = readProgress(host)
   return (
     <>
       <SpaceFrame>
@@ -110,12 +112,13 @@ function OpenSpace(host: FileManagerViewProps) {
             question={question}
             isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
             progressLabel={progress?.label}
+            onImportFiles={host.onImportFiles}
             onOpen={openFile}
           />
         </div>
         <div className="file-manager-header-fade" />
         <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
-        {progress && <ProgressStrip progress={progress} />}
+        {progress && <ProgressStrip progress={progress} host={host} />}
         <BackToTop />
         <Scrollbar />
         <Marquee />
@@ -124,6 +127,8 @@ function OpenSpace(host: FileManagerViewProps) {
       <EmbeddedPreview host={host} currentEntries={currentEntries} viewport={viewport} />
       <DeleteFilesDialog host={host} currentEntries={currentEntries} />
       <RenameFileDialog host={host} />
+      <ConflictDialog host={host} />
+      <DropZone host={host} />
     </>
   )
 }

@@ -1,7 +1,9 @@
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import type { DroppedFile } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import type { ElementActions } from '../canvascore/projection/elementActions'
+import type { ConflictAction, ImportState } from './importing/ImportState'
 
 /** All that the view of an open space asks of its host. */
 export interface FileManagerViewProps {
@@ -35,6 +37,13 @@ export interface FileManagerViewProps {
   onRevealProjectDirectory(projectId: string): Promise<void>
   /** Shows a short message, already in the user's language. An error stays until it is closed. */
   onStatus(text: string, tone?: 'info' | 'error'): void
+  /** The space's running import. */
+  readonly importState: ImportState | null
+  onImportFiles(files: readonly DroppedFile[]): void
+  onCancelImport(): void
+  onChooseForConflict(fileIndex: number, action: ConflictAction): void
+  /** Goes on with what is chosen, or ends the import. */
+  onAnswerConflicts(goesOn: boolean): void
   /** What can be done with the space's files. */
   readonly actions: ElementActions
 }

@@ -13,6 +13,7 @@ import { changeRecords } from './data/changeRecords'
 import { loadProjectData } from './data/loadProjectData'
 import { dropSnapshots } from './data/spaceSnapshots'
 import { HomeScreen } from './homescreen/HomeScreen'
+import { answerConflicts, cancelImport, chooseForConflict, importFiles } from './importing/importFiles'
 import { loadAtStart } from './loadAtStart'
 import { closeMessage, showMessage } from './messages/showMessage'
 import { followScans } from './scanning/scanProgress'
@@ -61,6 +62,7 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   const scanJob = useStore(appStore, (state) => state.scanJobs.get(id) ?? null)
   const isScanning = scanJob?.status === 'running'
   const isScanShown = useStore(appStore, (state) => state.shownScans.has(id))
+  const importState = useStore(appStore, (state) => state.imports.get(id) ?? null)
   const isLoading = useStore(appStore, (state) => state.isLoading)
   const isPartial = useStore(appStore, (state) => state.isPartial)
   const openingProjectId = useStore(appStore, (state) => state.openingProjectId)
@@ -93,6 +95,11 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
         onRevealProjectDirectory={revealProjectDirectory}
         onStatus={showMessage}
         actions={actions}
+        importState={importState}
+        onImportFiles={(files) => void importFiles(id, files)}
+        onCancelImport={() => cancelImport(id)}
+        onChooseForConflict={(fileIndex, action) => chooseForConflict(id, fileIndex, action)}
+        onAnswerConflicts={(goesOn) => answerConflicts(id, goesOn)}
       />
       {isDirectoryMissing && <MissingFolderBanner projectId={id} />}
     </>

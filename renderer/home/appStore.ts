@@ -4,6 +4,7 @@ import type { DesktopAsset } from '../../contracts/assets/assetRecords'
 import type { ProjectFile } from '../../contracts/spaces/fileIndexRecords'
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import type { ImportState } from '../filemanager/importing/ImportState'
 import type { AppMessage } from '../shell/kit/MessageToasts'
 import { createStore } from '../shell/store/createStore'
 
@@ -25,6 +26,8 @@ export interface AppState {
   readonly scanJobs: ReadonlyMap<string, ScanJobSummary>
   /** The file whose picture a space's card shows. */
   readonly previewFiles: ReadonlyMap<string, ProjectFile | undefined>
+  /** Running imports, by the space's identifier. */
+  readonly imports: ReadonlyMap<string, ImportState>
   /** Spaces whose scan is worth seeing, since the user waits for it. */
   readonly shownScans: ReadonlySet<string>
 
@@ -63,6 +66,7 @@ export const appStore = createStore<AppState>({
   fileCounts: new Map(),
   scanJobs: new Map(),
   previewFiles: new Map(),
+  imports: new Map(),
   shownScans: new Set(),
   openingProjectId: null,
   ...NO_OPEN_SPACE,

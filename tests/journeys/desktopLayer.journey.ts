@@ -17,6 +17,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadableAddress } from '../../contracts/wire/loadableAddress'
 import { writeLongVideo } from '../samples/writeLongVideo'
+import { dropFiles } from './dropFiles'
 import { type StartedApplication, startApplication, waitFor } from './startApplication'
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-layer-'))
@@ -127,14 +128,14 @@ test('dropped files tell where they lie, also inside a dropped folder', async ()
     )
     return Promise.all([...files, new File(['made here'], 'made.txt')].map(briskLoom.getPathForFile))
   })
-  await dropFiles([single, join(folder, '素材 a')])
+  await dropFiles(page, [single, join(folder, '素材 a')])
   expect(await paths).toEqual([single, inside, ''])
 })
 
 test('a dropped file that no view takes changes nothing', async () => {
   writeFileSync(join(folder, 'page.html'), 'not the application')
   const count = page.context().pages().length
-  await dropFiles([join(folder, 'page.html')])
+  await dropFiles(page, [join(folder, 'page.html')])
   expect(await page.evaluate(() => document.body.textContent?.trim())).toBe('Layer')
   expect(page.context().pages()).toHaveLength(count)
 })
@@ -301,15 +302,6 @@ test.each(['page', 'browser', 'main process'])('nothing is left running when the
 })
 
 /** As the system does it when the user lets go of files over the page. */
-async function dropFiles(files: string[]) {
-  const session = await page.context().newCDPSession(page)
-  const data = { items: [], files, dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data })
-  }
-  await session.detach()
-}
-
 function hasEnded({ exitCode, signalCode }: StartedApplication['process']): boolean {
   return exitCode !== null || signalCode !== null
 }

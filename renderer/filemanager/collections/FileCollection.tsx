@@ -1,9 +1,11 @@
+import { useRef } from 'react'
+import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { FINDER_GALLERY_ITEM_SIZES } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { emptyFolderImage } from '../../shell/kit/brandPictures'
 import { GlassButton } from '../../shell/kit/GlassButton'
-import { Copy, Search, X } from '../../shell/kit/icons'
+import { Copy, Search, Upload, X } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { IMAGE_SPACING_CONFIG } from '../../shell/preferences/userPreferences'
 import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
@@ -26,6 +28,7 @@ export interface FileCollectionProps {
   /** What the space is busy with, for a view that is empty meanwhile. */
   readonly progressLabel?: string
   onOpen(element: CanvasImageElement): void
+  onImportFiles(files: readonly DroppedFile[]): void
 }
 
 const PLACEHOLDERS = Array.from({ length: 12 }, (_, index) => index)
@@ -33,7 +36,7 @@ const MOST_QUERY_LETTERS = 16
 
 /** The files of a space, or what stands in their place while there are none. */
 export function FileCollection(props: FileCollectionProps) {
-  const { entries, groups, question, isLoading, progressLabel, onOpen } = props
+  const { entries, groups, question, isLoading, progressLabel, onOpen, onImportFiles } = props
   const [{ imageSpacing }] = useUserPreferences()
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   const gap = IMAGE_SPACING_CONFIG.find(({ value }) => value === imageSpacing)?.gap ?? 16
@@ -52,13 +55,17 @@ export function FileCollection(props: FileCollectionProps) {
       </div>
     )
   }
-  if (entries.length === 0) return <NoFiles progressLabel={progressLabel} />
+  if (entries.length === 0) return <NoFiles progressLabel={progressLabel} onImportFiles={onImportFiles} />
   return (
     <CollectionScroller entries={entries} groups={groups} question={question} gap={gap} onOpen={onOpen} />
   )
 }
 
-function NoFiles({ progressLabel }: Pick<FileCollectionProps, 'progressLabel'>) {
+function NoFiles({
+  progressLabel,
+  onImportFiles,
+}: Pick<FileCollectionProps, 'progressLabel' | 'onImportFiles'>) {
+  const picker = useRef<HTMLInputElement>(null)
   const search = useStore(fileManagerStore, (state) => state.search.trim())
   const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
   if (!search && !duplicateOnly) {
@@ -66,6 +73,25 @@ function NoFiles({ progressLabel }: Pick<FileCollectionProps, 'progressLabel'>) 
       <div className="file-collection-empty">
         <img src={emptyFolderImage} alt="" draggable={false} />
         <h2>{progressLabel ?? t('这里还没有文件')}</h2>
+        {!progressLabel && (
+          <>
+            <GlassButton variant="primary" onClick={() => picker.current?.click()}>
+              <Upload size={14} aria-hidden="true" />
+              {t('导入文件')}
+            </GlassButton>
+            <input
+              ref={picker}
+              type="file"
+              multiple
+              hidden
+              onChange={({ target }) => {
+                onImportFiles(Array.from(target.files ?? [], (file) => ({ file })))
+                // The same files may be picked again.
+                target.value = ''
+              }}
+            />
+          </>
+        )}
       </div>
     )
   }

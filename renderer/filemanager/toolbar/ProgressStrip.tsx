@@ -1,11 +1,18 @@
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { FolderOpen } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
+import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './ProgressStrip.css'
 import type { Progress } from './scanProgress'
 
+export interface ProgressStripProps {
+  readonly progress: Progress
+  readonly host: FileManagerViewProps
+}
+
 /** What the space is busy with, and how far it has come. */
-export function ProgressStrip({ progress }: { readonly progress: Progress }) {
+export function ProgressStrip({ progress, host }: ProgressStripProps) {
+  const { importState, onCancelImport } = host
   const { label, done, total } = progress
   const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
   return (
@@ -17,6 +24,17 @@ export function ProgressStrip({ progress }: { readonly progress: Progress }) {
         <span className="progress-strip-count even-figures" aria-hidden="true">
           {total > 0 ? `${done} / ${total}` : t('准备中')}
         </span>
+        {importState && (
+          <button
+            type="button"
+            className="progress-strip-cancel"
+            aria-label={t('取消导入')}
+            disabled={importState.isCancelling}
+            onClick={onCancelImport}
+          >
+            {importState.isCancelling ? t('取消中') : t('取消')}
+          </button>
+        )}
       </div>
       <div
         className="progress-strip-bar"

@@ -9,6 +9,14 @@ export interface Progress {
   readonly total: number
 }
 
+/** How far the import has come, which the user waits for, or else the scan. */
+export function readProgress(host: FileManagerViewProps): Progress | null {
+  const { importState } = host
+  if (!importState) return readScanProgress(host)
+  const label = importState.phase === 'preparing' ? t('准备导入') : t('正在导入')
+  return { label, done: importState.done, total: importState.total }
+}
+
 /** How far the scan has come, as long as the host lets it be seen. */
 export function readScanProgress({
   scanning,

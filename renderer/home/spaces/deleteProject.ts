@@ -2,6 +2,7 @@ import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlo
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
 import { dropSnapshots } from '../data/spaceSnapshots'
+import { endImport } from '../importing/importFiles'
 import { showError, showMessage } from '../messages/showMessage'
 import { forgetScanned } from '../scanning/startScan'
 import { beginOpening, openProject, stopOpening } from './openProject'
@@ -25,6 +26,7 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
     showError('空间移除失败，请重试')
     return false
   }
+  endImport(projectId)
   dropSnapshots(projectId)
   forgetScanned(projectId)
   showScan(projectId, false)

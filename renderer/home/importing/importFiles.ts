@@ -1,0 +1,141 @@
+import type { ImportConflictResolution } from '../../../contracts/assets/importRecords'
+import type { ProjectImportOutcome } from '../../canvascore/importing/ProjectImportOutcome'
+import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
+import { isSupportedAssetFile } from '../../canvascore/importing/supportedFiles'
+import type { ConflictAction, ImportState } from '../../filemanager/importing/ImportState'
+import { t } from '../../shell/language/t'
+import { appStore } from '../appStore'
+import { showMessage } from '../messages/showMessage'
+import { importProjectFiles } from './importProjectFiles'
+
+/** Reports come for each batch, and with many small ones the view would do nothing else. */
+const SHOW_INTERVAL = 120
+
+interface RunningImport {
+  readonly controller: AbortController
+  /** Answers the question about duplicates; without answers the import ends. */
+  answer?(resolutions: readonly ImportConflictResolution[] | null): void
+}
+
+/** By the space's identifier; what views see of them lies in the store. */
+const running = new Map<string, RunningImport>()
+
+function change(projectId: string, state: Partial<ImportState>): void {
+  appStore.setState(({ imports }) => {
+    const present = imports.get(projectId)
+    return present ? { imports: new Map(imports).set(projectId, { ...present, ...state }) } : {}
+  })
+}
+
+/** Imports files into a space, asks about duplicates, and says what has come of it. One import a space at a time. */
+export async function importFiles(projectId: string, inputs: readonly DroppedFile[]): Promise<void> {
+  if (running.has(projectId)) return
+  const files = inputs.filter(({ file }) => isSupportedAssetFile(file))
+  const ignored = inputs.length - files.length
+  if (files.length === 0) {
+    showMessage(ignored > 0 ? t('已忽略 {0} 个不支持或隐藏的文件', ignored) : t('没有可导入的文件'))
+    return
+  }
+  const job: RunningImport = { controller: new AbortController() }
+  running.set(projectId, job)
+  const first: ImportState = {
+    phase: 'preparing',
+    done: 0,
+    total: files.length,
+    isCancelling: false,
+    conflicts: [],
+    choices: new Map(),
+  }
+  appStore.setState(({ imports }) => ({ imports: new Map(imports).set(projectId, first) }))
+  try {
+    const outcome = await importWithAnswers(projectId, files, job)
+    if (outcome) reportOutcome(outcome, ignored)
+    else showMessage(t('已取消导入'))
+  } catch (error) {
+    const text = error instanceof Error && error.message
+    showMessage(text || t('文件导入失败，请重试'), 'error')
+  } finally {
+    running.delete(projectId)
+    appStore.setState(({ imports }) => {
+      const rest = new Map(imports)
+      rest.delete(projectId)
+      return { imports: rest }
+    })
+  }
+}
+
+/** Nothing comes back when the user has changed their mind. */
+async function importWithAnswers(
+  projectId: string,
+  files: readonly DroppedFile[],
+  job: RunningImport,
+): Promise<ProjectImportOutcome | null> {
+  let shownAt = 0
+  const options = {
+    signal: job.controller.signal,
+    onProgress(done: number, phase: ImportState['phase']) {
+      if (done > 0 && done < files.length && performance.now() - shownAt < SHOW_INTERVAL) return
+      shownAt = performance.now()
+      change(projectId, { done, phase })
+    },
+  }
+  let resolutions: readonly ImportConflictResolution[] | undefined
+  while (true) {
+    const outcome = await importProjectFiles(projectId, files, options, resolutions)
+    if (outcome.isCancelled) return null
+    if (outcome.conflicts.length === 0) return outcome
+    const answers = await new Promise<readonly ImportConflictResolution[] | null>((resolve) => {
+      job.answer = resolve
+      change(projectId, { conflicts: outcome.conflicts, choices: new Map() })
+    })
+    job.answer = undefined
+    change(projectId, { conflicts: [], done: 0, phase: 'importing' })
+    if (!answers) return null
+    resolutions = answers
+  }
+}
+
+function reportOutcome({ importedCount, failures, skipped }: ProjectImportOutcome, ignored: number): void {
+  const skippedCount = ignored + skipped + failures.length
+  if (importedCount > 0) {
+    showMessage(
+      skippedCount > 0
+        ? t('已导入 {0} 个文件，跳过 {1} 个', importedCount, skippedCount)
+        : t('已导入 {0} 个文件', importedCount),
+    )
+  }
+  const reason = failures.find(({ message }) => message)?.message
+  // Whatever is missing stays in sight until it has been read.
+  if (reason) showMessage(reason, 'error')
+  else if (importedCount === 0) {
+    showMessage(skippedCount > 0 ? t('已跳过 {0} 个文件', skippedCount) : t('没有可导入的文件'))
+  }
+}
+
+export function cancelImport(projectId: string): void {
+  change(projectId, { isCancelling: true })
+  running.get(projectId)?.controller.abort()
+}
+
+export function chooseForConflict(projectId: string, fileIndex: number, action: ConflictAction): void {
+  const choices = appStore.getState().imports.get(projectId)?.choices
+  change(projectId, { choices: new Map(choices).set(fileIndex, action) })
+}
+
+/** Goes on with what is chosen, or ends the import. */
+export function answerConflicts(projectId: string, goesOn: boolean): void {
+  const state = appStore.getState().imports.get(projectId)
+  const resolutions = state?.conflicts.map(({ fileIndex, relativePath }) => ({
+    fileIndex,
+    relativePath,
+    action: state.choices.get(fileIndex) ?? 'use-existing',
+  }))
+  running.get(projectId)?.answer?.((goesOn && resolutions) || null)
+}
+
+/** The space is gone: nothing more comes into it. */
+export function endImport(projectId: string): void {
+  const job = running.get(projectId)
+  job?.controller.abort()
+  job?.answer?.(null)
+}
