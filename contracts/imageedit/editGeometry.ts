@@ -1,3 +1,4 @@
+import { UserError } from '../language/UserError'
 import type { CropRect, ImageEditorTransform } from './imageEditorRecords'
 
 export interface PictureSize {
@@ -36,7 +37,7 @@ export function orientedDimensions(metadata: {
 }): PictureSize {
   const { width = 0, height = 0, orientation = 1 } = metadata
   if (![width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= MAX_IMAGE_DIMENSION)) {
-    throw new Error('图片尺寸无效或超出支持范围')
+    throw new UserError('图片尺寸无效或超出支持范围')
   }
   return orientation >= 5 && orientation <= 8 ? { width: height, height: width } : { width, height }
 }
@@ -166,7 +167,7 @@ export function cropBounds(crop: CropRect, canvas: PictureSize): CropRect {
     height > 0 &&
     left + width <= canvas.width + 1 &&
     top + height <= canvas.height + 1
-  if (!isInside) throw new Error('裁剪范围超出图片边界')
+  if (!isInside) throw new UserError('裁剪范围超出图片边界')
   return {
     left: Math.min(left, Math.max(0, canvas.width - width)),
     top: Math.min(top, Math.max(0, canvas.height - height)),

@@ -1,4 +1,5 @@
 import type { DesktopShell } from '../desktop/DesktopShell'
+import type { ImageEditService } from '../imageedit/ImageEditService'
 import type { ProjectDatabase } from '../library/database/openProjectDatabase'
 import type { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
@@ -7,7 +8,6 @@ import type { ProjectRepository } from '../library/spaces/ProjectRepository'
 import type { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
 import type { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
 import type { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
-import type { ImageEditRequests } from './files/imageEditRequests'
 
 /** What the handlers of space and file requests work with. */
 export interface IpcHandlerDependencies {
@@ -20,7 +20,7 @@ export interface IpcHandlerDependencies {
   readonly projectAssetImportService: ProjectAssetImportService
   readonly projectDirectoryWatchService: ProjectDirectoryWatchService
   readonly scanJobService: ScanJobService
-  readonly imageEditService: ImageEditRequests
+  readonly imageEditService: ImageEditService
   readonly userDataPath: string
   readonly thumbnailCacheRoot: string
   readonly contentStoreBaseRoot: string

@@ -1,0 +1,87 @@
+import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+
+const HEADER = Buffer.from('Exif\0\0', 'latin1')
+const EXIF_MARKER = 0xe1
+const START_OF_SCAN = 0xda
+
+const ORIENTATION = 0x0112
+const EXIF_DIRECTORY = 0x8769
+const PIXEL_WIDTH = 0xa002
+const PIXEL_HEIGHT = 0xa003
+const THUMBNAIL_OFFSET = 0x0201
+const THUMBNAIL_LENGTH = 0x0202
+
+/**
+ * Gives an edited JPEG what the camera and the photographer wrote into its source, in place of its own data. The small
+ * copy of the earlier picture is wiped: it would still show what was cut off.
+ */
+export function replaceExif(jpeg: Buffer, sourceExif: Buffer | undefined, size: PictureSize): Buffer {
+  const exif = sourceExif && describeEdited(sourceExif, size)
+  if (!exif) return jpeg
+  const head = Buffer.from([0xff, EXIF_MARKER, 0, 0])
+  head.writeUInt16BE(exif.length + 2, 2)
+  return Buffer.concat([jpeg.subarray(0, 2), head, exif, ...listOtherSegments(jpeg)])
+}
+
+/** Everything behind the first two bytes but the EXIF data. */
+function listOtherSegments(jpeg: Buffer): Buffer[] {
+  const others: Buffer[] = []
+  let place = 2
+  while (jpeg[place + 1] !== START_OF_SCAN && place + 4 < jpeg.length) {
+    const end = place + 2 + jpeg.readUInt16BE(place + 2)
+    const isExif = jpeg[place + 1] === EXIF_MARKER && HEADER.equals(jpeg.subarray(place + 4, place + 10))
+    if (!isExif) others.push(jpeg.subarray(place, end))
+    place = end
+  }
+  return [...others, jpeg.subarray(place)]
+}
+
+/** The data with the edited picture's size, upright; null for data that can't be read. */
+function describeEdited(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
+  const exif = Buffer.from(sourceExif)
+  const tiff = exif.subarray(HEADER.length)
+  const isLittle = tiff.toString('latin1', 0, 2) === 'II'
+  const read16 = (place: number) => (isLittle ? tiff.readUInt16LE(place) : tiff.readUInt16BE(place))
+  const read32 = (place: number) => (isLittle ? tiff.readUInt32LE(place) : tiff.readUInt32BE(place))
+  const write32 = (value: number, place: number) =>
+    isLittle ? tiff.writeUInt32LE(value, place) : tiff.writeUInt32BE(value, place)
+  /** Where the value of each entry lies, and behind them all where the next directory is told. */
+  const readDirectory = (directory: number) => {
+    const count = read16(directory)
+    const entries = Array.from({ length: count }, (_, index) => directory + 2 + index * 12)
+    return {
+      values: new Map(entries.map((entry) => [read16(entry), entry + 8])),
+      next: directory + 2 + count * 12,
+    }
+  }
+  /** Short numbers lie in the first half of their place. */
+  const writeNumber = (value: number, place: number | undefined) => {
+    if (place === undefined) return
+    const isShort = read16(place - 6) === 3
+    if (!isShort) write32(value, place)
+    else if (isLittle) tiff.writeUInt16LE(value, place)
+    else tiff.writeUInt16BE(value, place)
+  }
+
+  try {
+    const main = readDirectory(read32(4))
+    writeNumber(1, main.values.get(ORIENTATION))
+    const details = main.values.get(EXIF_DIRECTORY)
+    if (details !== undefined) {
+      const { values } = readDirectory(read32(details))
+      writeNumber(width, values.get(PIXEL_WIDTH))
+      writeNumber(height, values.get(PIXEL_HEIGHT))
+    }
+    if (read32(main.next) !== 0) {
+      const { values } = readDirectory(read32(main.next))
+      const [offset, length] = [THUMBNAIL_OFFSET, THUMBNAIL_LENGTH].map((tag) => values.get(tag))
+      if (offset && length)
+        tiff.fill(0, read32(offset), Math.min(tiff.length, read32(offset) + read32(length)))
+      write32(0, main.next)
+    }
+    return exif
+  } catch {
+    // Numbers that point outside: no program can read such data.
+    return null
+  }
+}

@@ -1,0 +1,36 @@
+import { open } from 'node:fs/promises'
+import { orientedDimensions, type PictureSize } from '../../contracts/imageedit/editGeometry'
+import { UserError } from '../../contracts/language/UserError'
+import { MAX_WHOLE_PIXELS, openPicture } from '../library/pictures/openPicture'
+
+const PNG_SIGNATURE_LENGTH = 8
+
+/** The size in which a picture is shown; fails for one that can't be edited. */
+export async function readEditSource(path: string): Promise<PictureSize> {
+  const metadata = await openPicture(path, { failOn: 'error' })
+    .metadata()
+    .catch((cause) => {
+      throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
+    })
+  const isAnimated = (metadata.pages ?? 1) > 1 || (metadata.format === 'png' && (await isAnimatedPng(path)))
+  if (isAnimated) throw new UserError('暂时不支持编辑动图')
+  const size = orientedDimensions(metadata)
+  if (size.width * size.height > MAX_WHOLE_PIXELS) throw new UserError('图片尺寸无效或超出支持范围')
+  return size
+}
+
+/** The image library sees only the first frame. Animations announce themselves before the pixels begin. */
+async function isAnimatedPng(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const head = Buffer.alloc(8)
+    for (let place = PNG_SIGNATURE_LENGTH; ; place += head.readUInt32BE(0) + 12) {
+      const { bytesRead } = await file.read(head, 0, head.length, place)
+      const name = head.toString('latin1', 4)
+      if (bytesRead < head.length || name === 'IDAT') return false
+      if (name === 'acTL') return true
+    }
+  } finally {
+    await file.close()
+  }
+}

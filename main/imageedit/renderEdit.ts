@@ -1,0 +1,143 @@
+import { writeFile } from 'node:fs/promises'
+import type { Metadata, Sharp } from 'sharp'
+import { getColorSteps } from '../../contracts/imageedit/colorSteps'
+import {
+  computePerspectiveScale,
+  countQuarterTurns,
+  getCanvasDimensions,
+  getEyeDistance,
+  getHomographyInverse,
+  getTiltAngles,
+  type Homography,
+  orientedDimensions,
+  type PictureSize,
+} from '../../contracts/imageedit/editGeometry'
+import { getGrain, getSharpening, getSoftLight, getVignette } from '../../contracts/imageedit/pictureEffects'
+import { UserError } from '../../contracts/language/UserError'
+import { openPicture } from '../library/pictures/openPicture'
+import { BandThreads } from './BandThreads'
+import { makeColorTable } from './colorTable'
+import type { PictureCover } from './coverBand'
+import { encodeCroppedImage } from './encodeCroppedImage'
+import { replaceExif } from './jpegExif'
+import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
+
+/** The longer side of the copy that is blurred for the soft light. */
+const BLURRED_SIDE = 640
+
+/** Writes the edited picture into a new file, in the format that the extension names. */
+export async function renderEdit(
+  sourcePath: string,
+  outputPath: string,
+  extension: string,
+  edit: PictureEdit,
+): Promise<void> {
+  const metadata = await orDamaged(openPicture(sourcePath).metadata())
+  const painting = planPainting(edit, metadata)
+  const image = painting ? await paint(sourcePath, edit, painting) : cutOut(sourcePath, edit, metadata)
+  if (metadata.density) image.withDensity(metadata.density)
+  const encoded = encodeCroppedImage(image, extension, metadata.chromaSubsampling).toBuffer()
+  const bytes = await (painting ? encoded : orDamaged(encoded))
+  const isJpeg = extension === '.jpg' || extension === '.jpeg'
+  // Written here, since the image library tells a full disk in words of its own.
+  await writeFile(outputPath, isJpeg ? replaceExif(bytes, metadata.exif, edit.crop) : bytes, { flag: 'wx' })
+}
+
+interface Painting {
+  readonly inverse: Homography | null
+  readonly colorSteps: ReturnType<typeof getColorSteps>
+  readonly sharpening: ReturnType<typeof getSharpening>
+  readonly cover: Omit<PictureCover, 'blurred'>
+}
+
+/** Null when every pixel stays as it is. */
+function planPainting({ transform, filter, adjustments }: PictureEdit, metadata: Metadata): Painting | null {
+  const canvas = getCanvasDimensions(orientedDimensions(metadata), transform.rotation)
+  const painting = {
+    inverse: findInverse(transform, canvas),
+    colorSteps: getColorSteps(filter, adjustments),
+    sharpening: adjustments ? getSharpening(adjustments) : null,
+    cover: {
+      softLight: adjustments ? getSoftLight(adjustments) : null,
+      vignette: adjustments ? getVignette(adjustments) : null,
+      grain: adjustments ? getGrain(adjustments) : null,
+    },
+  }
+  const { inverse, colorSteps, sharpening, cover } = painting
+  const isPainted =
+    inverse || colorSteps.length > 0 || sharpening || cover.softLight || cover.vignette || cover.grain
+  return isPainted ? painting : null
+}
+
+function findInverse(transform: PictureEdit['transform'], { width, height }: PictureSize): Homography | null {
+  const tilt = getTiltAngles(transform)
+  if (!tilt) return null
+  const { rotX, rotY, rotZ } = tilt
+  const scale = computePerspectiveScale(width, height, rotX, rotY, rotZ)
+  return getHomographyInverse(rotX, rotY, rotZ, scale, getEyeDistance(width, height))
+}
+
+/** Crops, mirrors and turns only: depth, colours and everything written about the picture stay. */
+function cutOut(sourcePath: string, edit: PictureEdit, { space }: Metadata): Sharp {
+  const image = openPicture(sourcePath, { failOn: 'error' }).pipelineColourspace(space)
+  return placeUpright(image, edit).extract(edit.crop).keepMetadata().toColourspace(space)
+}
+
+async function paint(sourcePath: string, edit: PictureEdit, painting: Painting): Promise<Sharp> {
+  const { inverse, colorSteps, sharpening, cover } = painting
+  const { crop } = edit
+  const threads = new BandThreads(crop.width * crop.height)
+  try {
+    const upright = placeUpright(openPicture(sourcePath, { failOn: 'error' }), edit)
+    const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop)))
+    const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
+    const source = await reading
+    const target = makeSharedPixels(crop.width, crop.height, source.channels)
+    await threads.run(target, { drawing: { source, inverse, crop, colorTable, sharpening } })
+    if (cover.softLight || cover.vignette || cover.grain) {
+      const blurred = cover.softLight && (await blur(target, cover.softLight.blur))
+      await threads.run(target, { cover: { ...cover, blurred } })
+    }
+    return openPixels(target)
+  } finally {
+    threads.end()
+  }
+}
+
+/** Mirrors come before turns, in whatever order they are asked for. */
+function placeUpright(image: Sharp, { transform }: PictureEdit): Sharp {
+  const { flipHorizontal, flipVertical, rotation } = transform
+  return image
+    .autoOrient()
+    .flop(flipHorizontal)
+    .flip(flipVertical)
+    .rotate(countQuarterTurns(rotation) * 90)
+}
+
+/** In 8 bits of sRGB, whatever the picture holds. */
+async function readPixels(image: Sharp): Promise<SharedPixels> {
+  const { data, info } = await image
+    .toColourspace('srgb')
+    .raw({ depth: 'uchar' })
+    .toBuffer({ resolveWithObject: true })
+  const pixels = makeSharedPixels(info.width, info.height, info.channels)
+  pixels.data.set(data)
+  return pixels
+}
+
+/** A small copy; `deviation` is a part of its longer side. */
+async function blur(picture: SharedPixels, deviation: number): Promise<SharedPixels> {
+  const size = Math.min(BLURRED_SIDE, Math.max(picture.width, picture.height))
+  const small = openPixels(picture).removeAlpha().resize({ width: size, height: size, fit: 'inside' })
+  return readPixels(small.blur(Math.max(0.3, deviation * size)))
+}
+
+function openPixels({ data, width, height, channels }: SharedPixels): Sharp {
+  return openPicture(Buffer.from(data.buffer), { raw: { width, height, channels: channels as 3 | 4 } })
+}
+
+function orDamaged<Result>(reading: Promise<Result>): Promise<Result> {
+  return reading.catch((cause) => {
+    throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
+  })
+}
