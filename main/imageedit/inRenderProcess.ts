@@ -33,7 +33,7 @@ export function inRenderProcess<Name extends keyof RenderTasks>(
 function takeProcess(): ChildProcess {
   const kept = spare
   spare = null
-  if (!kept?.connected) return startProcess('renderWorker', import.meta.url).on('error', () => {})
+  if (!kept?.connected) return startProcess('renderWorker', import.meta.url)
   kept.ref()
   kept.channel?.ref()
   return kept
