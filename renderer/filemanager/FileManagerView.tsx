@@ -18,6 +18,7 @@ import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
 import { DeleteFilesDialog, RenameFileDialog } from './actions/FileDialogs'
 import { FileCollection } from './collections/FileCollection'
+import { useColorScan } from './colors/colorScan'
 import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
 import { useCurrentGroups } from './entries/currentGroups'
 import './FileManagerView.css'
@@ -55,7 +56,7 @@ function OpenSpace(host: FileManagerViewProps) {
   useAppLanguage()
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
-  const { currentEntries, searchedEntries, question } = useCurrentEntries(sortedFiles)
+  const { currentEntries, coloredEntries, question } = useCurrentEntries(sortedFiles)
   const groups = useCurrentGroups(currentEntries)
   /** In the order in which they stand on the page. */
   const shownEntries = useMemo(
@@ -74,6 +75,7 @@ function OpenSpace(host: FileManagerViewProps) {
   }, [host.scanning, scanId])
   useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries })
+  useColorScan(host)
 
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
   const progress = readProgress(host)
@@ -90,7 +92,7 @@ function OpenSpace(host: FileManagerViewProps) {
         <FileManagerToolbar
           host={host}
           currentEntries={currentEntries}
-          searchedEntries={searchedEntries}
+          coloredEntries={coloredEntries}
           isBusy={host.loading || host.scanning}
         />
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}

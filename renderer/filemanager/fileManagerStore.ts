@@ -2,7 +2,8 @@ import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
-import type { FileManagerPreference, FileManagerViewMode } from './viewOptions'
+import type { ColorIndex } from './colors/colorIndex'
+import type { FileManagerColorKey, FileManagerPreference, FileManagerViewMode } from './viewOptions'
 
 export type ToolbarMenuName = 'filter' | 'layout' | 'group' | 'sort'
 
@@ -30,6 +31,9 @@ export interface FileManagerState {
   readonly scopePath: string | null
   readonly search: string
   readonly duplicateOnly: boolean
+  readonly colorFilter: FileManagerColorKey | null
+  /** `null` until the filter is first needed. */
+  readonly colorIndex: ColorIndex | null
   /** Files that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
   /** Groups of which only the first row is shown. */
@@ -92,6 +96,8 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   scopePath: null,
   search: '',
   duplicateOnly: false,
+  colorFilter: null,
+  colorIndex: null,
   hiddenElementIds: nothing,
   foldedGroupIds: nothing,
   selectionMode: false,

@@ -38,6 +38,7 @@ afterAll(async () => {
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const cards = () => page.locator('.file-card')
+const card = (name: string) => page.locator('.file-card', { hasText: name })
 const readNames = () => page.locator('.file-card-name').allTextContents()
 const readTop = () => page.locator('.file-gallery').evaluate((gallery) => gallery.scrollTop)
 const readEnd = () =>
@@ -125,4 +126,17 @@ test('the key 3 sets pictures in columns, with or without groups', async () => {
   await page.getByRole('heading', { level: 2 }).first().waitFor({ state: 'detached' })
   await expect.poll(countWidths).toBe(1)
   expect(application.consoleErrors).toEqual([])
+})
+
+test('only files of one colour are shown, once all have been looked at', async () => {
+  const count = () => page.locator('.space-row-active').textContent()
+  await button('筛选').click()
+  await button('筛选红色').click()
+  await card('red-mesa').waitFor()
+  await expect.poll(() => cards().count()).toBeLessThan(12)
+  expect(await card('fjord').count()).toBe(0)
+  expect(await count()).toContain('47')
+  await button('筛选：红色').click()
+  await button('显示全部颜色').click()
+  await expect.poll(() => cards().count()).toBeGreaterThan(12)
 })

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type CSSProperties, useRef } from 'react'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { FINDER_GALLERY_ITEM_SIZES } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
@@ -13,6 +13,7 @@ import { useStore } from '../../shell/store/createStore'
 import { clearFilters } from '../entries/filters'
 import type { FileManagerGroup } from '../entries/groupFileManagerEntries'
 import { fileManagerStore } from '../fileManagerStore'
+import { FILE_MANAGER_COLOR_OPTIONS, type FileManagerColorKey } from '../viewOptions'
 import './FileCollection.css'
 import { CollectionScroller } from './CollectionScroller'
 
@@ -68,7 +69,8 @@ function NoFiles({
   const picker = useRef<HTMLInputElement>(null)
   const search = useStore(fileManagerStore, (state) => state.search.trim())
   const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
-  if (!search && !duplicateOnly) {
+  const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
+  if (!search && !duplicateOnly && !colorFilter) {
     return (
       <div className="file-collection-empty">
         <img src={emptyFolderImage} alt="" draggable={false} />
@@ -95,17 +97,38 @@ function NoFiles({
       </div>
     )
   }
+  const [title, advice] = describeEmptiness(search, duplicateOnly, colorFilter)
+  const color = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === colorFilter)
   const Icon = search ? Search : Copy
-  const query = search.length > MOST_QUERY_LETTERS ? `${search.slice(0, MOST_QUERY_LETTERS)}...` : search
   return (
     <div className="file-collection-empty">
-      <Icon size={28} aria-hidden="true" />
-      <h2>{duplicateOnly ? t('没有重复文件') : t('没有匹配的文件')}</h2>
-      <p>{duplicateOnly ? t('当前范围内未发现内容完全相同的文件') : t('未找到与“{0}”相关的文件', query)}</p>
+      {color ? (
+        <i className="file-collection-color" style={{ '--color': color.swatch } as CSSProperties} />
+      ) : (
+        <Icon size={28} aria-hidden="true" />
+      )}
+      <h2>{title}</h2>
+      <p>{advice}</p>
       <GlassButton onClick={clearFilters}>
         <X size={14} aria-hidden="true" />
         {t('清除筛选')}
       </GlassButton>
     </div>
   )
+}
+
+function describeEmptiness(
+  search: string,
+  duplicateOnly: boolean,
+  color: FileManagerColorKey | null,
+): [title: string, advice: string] {
+  if (search && color) return [t('没有匹配的文件'), t('尝试调整搜索关键词或更换颜色筛选')]
+  if (duplicateOnly) return [t('没有重复文件'), t('当前范围内未发现内容完全相同的文件')]
+  const option = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === color)
+  if (option) {
+    const title = color === 'neutral' ? t('没有黑白文件') : t('没有{0}色文件', t(option.label))
+    return [title, t('当前范围内未找到该颜色的文件，可尝试选择其他颜色')]
+  }
+  const query = search.length > MOST_QUERY_LETTERS ? `${search.slice(0, MOST_QUERY_LETTERS)}...` : search
+  return [t('没有匹配的文件'), t('未找到与“{0}”相关的文件', query)]
 }

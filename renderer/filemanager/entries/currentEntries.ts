@@ -6,6 +6,8 @@ import { toSearchText } from '../../canvascore/organize/searchText'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { useStore } from '../../shell/store/createStore'
+import { getFileManagerColorIndexKey } from '../colors/colorIndex'
+import { useCompleteColorIndex } from '../colors/colorScan'
 import { fileManagerStore } from '../fileManagerStore'
 import { keepDuplicates } from './duplicateFiles'
 
@@ -40,7 +42,7 @@ export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedF
 export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles): {
   readonly currentEntries: Entries
   /** The same before the duplicates filter. */
-  readonly searchedEntries: Entries
+  readonly coloredEntries: Entries
   /** Names the folder, search, order and grouping that the files answer to. */
   readonly question: string
 } {
@@ -63,13 +65,32 @@ export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles)
     () => searchEntries(sortedEntries, hiddenElementIds, search),
     [sortedEntries, hiddenElementIds, search],
   )
+  const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
+  const colorIndex = useCompleteColorIndex(elements)
+  const coloredEntries = useMemo(
+    () =>
+      colorFilter && colorIndex
+        ? searchedEntries.filter(
+            ({ item }) => colorIndex.get(getFileManagerColorIndexKey(item)) === colorFilter,
+          )
+        : searchedEntries,
+    [searchedEntries, colorFilter, colorIndex],
+  )
   const currentEntries = useMemo(
-    () => (duplicateOnly ? keepDuplicates(searchedEntries) : searchedEntries),
-    [searchedEntries, duplicateOnly],
+    () => (duplicateOnly ? keepDuplicates(coloredEntries) : coloredEntries),
+    [coloredEntries, duplicateOnly],
   )
   const groupKey = useStore(fileManagerStore, ({ preference }) => preference.groupKey)
-  const question = [scopePath, search, duplicateOnly, sortKey, direction, groupKey].join('\n')
-  return { currentEntries, searchedEntries, question }
+  const question = [
+    scopePath,
+    search,
+    duplicateOnly,
+    colorIndex && colorFilter,
+    sortKey,
+    direction,
+    groupKey,
+  ].join('\n')
+  return { currentEntries, coloredEntries, question }
 }
 
 export function normalizeSearch(search: string): string {

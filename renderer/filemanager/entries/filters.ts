@@ -2,7 +2,7 @@ import { type FileManagerState, fileManagerStore } from '../fileManagerStore'
 import { NO_SELECTION } from '../selection/selection'
 import { normalizeSearch } from './currentEntries'
 
-type Filters = Pick<FileManagerState, 'scopePath' | 'search' | 'duplicateOnly'>
+type Filters = Pick<FileManagerState, 'scopePath' | 'search' | 'duplicateOnly' | 'colorFilter'>
 
 /** Other files come into view, so the choice among the present ones ends. */
 export function changeFilters(change: Partial<Filters>): void {
@@ -11,6 +11,7 @@ export function changeFilters(change: Partial<Filters>): void {
     const isSame =
       next.scopePath === state.scopePath &&
       next.duplicateOnly === state.duplicateOnly &&
+      next.colorFilter === state.colorFilter &&
       normalizeSearch(next.search) === normalizeSearch(state.search)
     return { ...change, ...(isSame ? undefined : NO_SELECTION) }
   })
@@ -18,7 +19,7 @@ export function changeFilters(change: Partial<Filters>): void {
 
 /** Shows all files of the open folder again. */
 export function clearFilters(): void {
-  changeFilters({ search: '', duplicateOnly: false })
+  changeFilters({ search: '', duplicateOnly: false, colorFilter: null })
 }
 
 /** Puts files away, or brings them back, in all that the view shows of them. */

@@ -26,6 +26,7 @@ export function locateElement(
       scopePath: folderPath === UNGROUPED_FOLDER_PATH ? null : folderPath,
       search: '',
       duplicateOnly: false,
+      colorFilter: null,
     })
   }
   focusFile(element.id)

@@ -20,7 +20,7 @@ import { ThumbnailSizeControl } from './ThumbnailSizeControl'
 
 export interface FileManagerToolbarProps extends FileScene {
   /** The files before the duplicates filter. */
-  readonly searchedEntries: readonly OrganizeEntry[]
+  readonly coloredEntries: readonly OrganizeEntry[]
   /** The space is being read or scanned. */
   readonly isBusy: boolean
 }
@@ -29,13 +29,13 @@ export interface FileManagerToolbarProps extends FileScene {
 export function FileManagerToolbar({
   host,
   currentEntries,
-  searchedEntries,
+  coloredEntries,
   isBusy,
 }: FileManagerToolbarProps) {
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   return (
     <GlassSurface className="file-manager-toolbar" shape="capsule">
-      <FilterMenu entries={searchedEntries} />
+      <FilterMenu entries={coloredEntries} />
       <LayoutMenu />
       <GroupMenu />
       <SortMenu />

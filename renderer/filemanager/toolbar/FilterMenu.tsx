@@ -7,7 +7,11 @@ import { useStore } from '../../shell/store/createStore'
 import { findDuplicateGroups } from '../entries/duplicateFiles'
 import { changeFilters } from '../entries/filters'
 import { fileManagerStore } from '../fileManagerStore'
-import { formatFileManagerCountBadge } from '../viewOptions'
+import {
+  FILE_MANAGER_COLOR_OPTIONS,
+  type FileManagerColorKey,
+  formatFileManagerCountBadge,
+} from '../viewOptions'
 import './FilterMenu.css'
 import { ToolbarMenu } from './ToolbarMenu'
 
@@ -18,17 +22,62 @@ export interface FilterMenuProps {
 
 export function FilterMenu({ entries }: FilterMenuProps) {
   const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
+  const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
+  const color = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === colorFilter)
+  const [label, tooltip] = duplicateOnly
+    ? [t('筛选：重复文件'), t('重复文件筛选已开启')]
+    : color
+      ? [t('筛选：{0}色', t(color.label)), t('颜色：{0}', t(color.label))]
+      : [t('筛选'), t('筛选')]
   return (
     <ToolbarMenu
       name="filter"
       icon={ListFilter}
-      label={duplicateOnly ? t('筛选：重复文件') : t('筛选')}
-      tooltip={duplicateOnly ? t('重复文件筛选已开启') : t('筛选')}
-      active={duplicateOnly}
+      label={label}
+      tooltip={tooltip}
+      active={duplicateOnly || colorFilter !== null}
     >
       <h3>{t('筛选')}</h3>
       <DuplicatesRow entries={entries} duplicateOnly={duplicateOnly} />
+      <hr />
+      <h3>{t('主色')}</h3>
+      <div className="filter-menu-colors">
+        <Swatch name={t('显示全部颜色')} color={null} isChosen={colorFilter === null} />
+        {FILE_MANAGER_COLOR_OPTIONS.map(({ value, label, swatch }) => (
+          <Swatch
+            key={value}
+            name={t('筛选{0}色', t(label))}
+            color={value}
+            swatch={swatch}
+            isChosen={colorFilter === value}
+          />
+        ))}
+      </div>
     </ToolbarMenu>
+  )
+}
+
+interface SwatchProps {
+  readonly name: string
+  readonly color: FileManagerColorKey | null
+  /** All colours at once when absent. */
+  readonly swatch?: string
+  readonly isChosen: boolean
+}
+
+function Swatch({ name, color, swatch, isChosen }: SwatchProps) {
+  return (
+    <button
+      type="button"
+      aria-label={name}
+      title={name}
+      aria-pressed={isChosen}
+      style={swatch ? { background: swatch } : undefined}
+      onClick={() => {
+        changeFilters({ colorFilter: color })
+        fileManagerStore.setState({ openMenu: null })
+      }}
+    />
   )
 }
 

@@ -1,4 +1,5 @@
 import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { removeColorIndex } from '../../filemanager/colors/colorIndex'
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'
 import { dropSnapshots } from '../data/spaceSnapshots'
@@ -27,6 +28,7 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
     return false
   }
   endImport(projectId)
+  void removeColorIndex(projectId)
   dropSnapshots(projectId)
   forgetScanned(projectId)
   showScan(projectId, false)
