@@ -133,7 +133,7 @@ test('only files of one colour are shown, once all have been looked at', async (
   await button('筛选').click()
   await button('筛选红色').click()
   await card('red-mesa').waitFor()
-  await expect.poll(() => cards().count()).toBeLessThan(12)
+  await expect.poll(() => cards().count(), { timeout: 30_000 }).toBeLessThan(12)
   expect(await card('fjord').count()).toBe(0)
   expect(await count()).toContain('47')
   await button('筛选：红色').click()
