@@ -38,7 +38,7 @@ test('an unchanged file costs no write', () => {
     library.files.upsertBatch(projectId, 'scan', listed)
     const hashed = library.files.updateContentHashes(projectId, listed)
     library.assets.reconcileHashedFiles(projectId, hashed)
-    Array.from(library.files.finishScan(projectId, new Set(['a.png', 'b.txt'])))
+    Array.from(library.files.removeUnlisted(projectId, new Set(['a.png', 'b.txt']), new Map()))
     Array.from(library.assets.reconcileMissingSources(projectId))
     return hashed.length
   }
@@ -49,11 +49,15 @@ test('an unchanged file costs no write', () => {
   expect(writes()).toBe(before)
 })
 
-test('the end of a scan removes what it has not listed, except in folders that it could not open', () => {
-  const all = ['a.png', 'gone.png', 'locked/b.png', 'locked2/c.png'].map((path) => describeFile(path, path))
-  library.files.upsertBatch(projectId, 'scan', all)
-  Array.from(library.files.finishScan(projectId, new Set(['a.png']), ['locked']))
-  expect(paths()).toEqual(['a.png', 'locked/b.png'])
+test('a listing removes what it lacks, except in folders that it could not open, and what came since', () => {
+  const names = ['a.png', 'gone.png', 'locked/b.png', 'locked2/c.png', 'restored.png']
+  const known = names.map((path) => describeFile(path, path))
+  const later = ['imported.png', 'restored.png'].map((path) => describeFile(path, path, 5))
+  library.files.upsertBatch(projectId, 'scan', known)
+  library.files.upsertBatch(projectId, 'import', later)
+  const knownFiles = new Map(known.map((file) => [file.relativePath, file]))
+  Array.from(library.files.removeUnlisted(projectId, new Set(['a.png']), knownFiles, ['locked']))
+  expect(paths()).toEqual(['a.png', 'imported.png', 'locked/b.png', 'restored.png'])
 })
 
 test('pages follow each other without a gap and turn stale when a file comes, goes or moves', () => {

@@ -9,7 +9,7 @@ import {
 } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
+import { type FileState, type HashedFile, isUnchanged, type ScannedFile } from './ScannedFile'
 
 /** What a scan needs to know of a file. */
 export interface FileIndexEntry extends FileState {
@@ -155,13 +155,15 @@ export class ProjectFileRepository {
   }
 
   /**
-   * Removes the files that a completed scan has not listed. What lies at or below `unreadPaths` stays: folders and
-   * files that could not be read. Iterate it: each step is a short write of its own, so that windows
-   * stay responsive when a large folder is gone.
+   * Removes the files that were known when a scan began and are not in its listing. What lies at or below
+   * `unreadPaths` stays: folders and files that could not be read. So does what was imported, renamed or restored
+   * since. Iterate it: each step is a short write of its own, so that windows stay responsive when a large folder is
+   * gone.
    */
-  *finishScan(
+  *removeUnlisted(
     projectId: string,
     listedPaths: ReadonlySet<string>,
+    knownFiles: ReadonlyMap<string, FileState>,
     unreadPaths: readonly string[] = [],
   ): Generator<void> {
     // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
@@ -170,12 +172,17 @@ export class ProjectFileRepository {
     const unread = new Set(unreadPaths)
     let afterPath: string | undefined = ''
     while (afterPath !== undefined) {
-      const paths: string[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
-      const lost = paths.filter((path) => !listedPaths.has(path) && !isAtOrBelow(path, unread))
+      const rows: PathRow[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
+      const lost = rows.filter(
+        (row) =>
+          !listedPaths.has(row.relativePath) &&
+          isUnchanged(row, knownFiles.get(row.relativePath)) &&
+          !isAtOrBelow(row.relativePath, unread),
+      )
       this.writeTogether(() => {
-        for (const path of lost) this.#statements.remove.run(projectId, path)
+        for (const { relativePath } of lost) this.#statements.remove.run(projectId, relativePath)
       })
-      afterPath = paths.at(-1)
+      afterPath = rows.at(-1)?.relativePath
       yield
     }
   }
@@ -186,6 +193,10 @@ function isAtOrBelow(path: string, places: ReadonlySet<string>): boolean {
     if (places.has(path.slice(0, end))) return true
   }
   return false
+}
+
+interface PathRow extends FileState {
+  readonly relativePath: string
 }
 
 interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable'> {
@@ -276,11 +287,9 @@ function prepareStatements(database: ProjectDatabase) {
     count: database
       .prepare<[string], number>('SELECT count(*) FROM project_files WHERE project_id = ?')
       .pluck(),
-    listPaths: database
-      .prepare<[{ projectId: string; afterPath: string; limit: number }], string>(`
-        SELECT relative_path FROM project_files WHERE project_id = @projectId AND relative_path > @afterPath
-        ORDER BY relative_path LIMIT @limit`)
-      .pluck(),
+    listPaths: database.prepare<[{ projectId: string; afterPath: string; limit: number }], PathRow>(`
+      SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM project_files
+      WHERE project_id = @projectId AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
     remove: database.prepare<[string, string]>(
       'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',
     ),

@@ -1,4 +1,5 @@
 import { opendir, stat } from 'node:fs/promises'
+import { setTimeout } from 'node:timers/promises'
 import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { errorMessage } from '../errorMessage'
 import { createDirectoryWatch, type DirectoryWatch } from '../watching/createDirectoryWatch'
@@ -12,6 +13,9 @@ interface WatchedFolder {
 
 /** Of many files that change together few are told: whoever hears of one waits longer than this for the rest. */
 const QUIET_MS = 100
+
+/** Of a large folder, the parts deep below are watched a little later. */
+const LONGEST_WAIT_MS = 500
 
 const watched = new Map<string, WatchedFolder>()
 const justTold = new Set<string>()
@@ -27,6 +31,8 @@ export async function watchFolders(folders: readonly string[]): Promise<string[]
     void watch?.close()
   }
   const changes = await Promise.all(folders.map(renewWatch))
+  const watches = folders.map((folder) => watched.get(folder)?.watch?.isComplete)
+  await Promise.race([Promise.all(watches), setTimeout(LONGEST_WAIT_MS)])
   return folders.filter((_folder, index) => changes[index])
 }
 
@@ -57,7 +63,7 @@ function startWatch(folder: string): DirectoryWatch | null {
       onEvent(_event, path) {
         if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path)) || justTold.has(folder)) return
         justTold.add(folder)
-        setTimeout(() => justTold.delete(folder), QUIET_MS)
+        void setTimeout(QUIET_MS).then(() => justTold.delete(folder))
         tell({ changedFolder: folder })
       },
       onMoved() {

@@ -42,7 +42,11 @@ export type ScanWorkerMessage =
     }
   | { readonly type: 'count'; readonly totalFileCount: number; readonly totalSupportedFileCount: number }
   | ({ readonly type: 'batch'; readonly files: readonly ScannedFile[] } & ListingCounts)
-  | ({ readonly type: 'indexComplete' } & ListingCounts)
+  | ({
+      readonly type: 'indexComplete'
+      /** Folders and files that could not be read: what the index knows of them stays. */
+      readonly unreadPaths: readonly string[]
+    } & ListingCounts)
   | {
       readonly type: 'thumbnailBatch'
       readonly files: readonly HashedFile[]
@@ -50,12 +54,7 @@ export type ScanWorkerMessage =
       readonly thumbnailProcessedCount: number
       readonly failedCount: number
     }
-  | ({
-      readonly type: 'complete'
-      readonly thumbnailProcessedCount: number
-      /** Folders and files that could not be read: what the index knows of them stays. */
-      readonly unreadPaths: readonly string[]
-    } & ListingCounts)
+  | ({ readonly type: 'complete'; readonly thumbnailProcessedCount: number } & ListingCounts)
   | { readonly type: 'error'; readonly error: string }
 
 export interface ListingCounts {

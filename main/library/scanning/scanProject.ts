@@ -39,7 +39,7 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new Error('无法读取这个目录，请检查权限或位置')
     }
-    emit({ type: 'indexComplete', ...listing })
+    emit({ type: 'indexComplete', ...listing, unreadPaths })
 
     // As the gallery shows them: what arrives later must not push aside what is there already.
     listed.sort(compareNewestFirst)
@@ -49,7 +49,6 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
       ...listing,
       thumbnailProcessedCount: listed.length,
       failedCount: listing.failedCount + hashFailures,
-      unreadPaths,
     })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })

@@ -20,10 +20,11 @@ afterEach(() => {
 /** A whole scan of a folder that holds these texts. */
 function scan(folder: Record<string, string>) {
   vi.advanceTimersByTime(1000)
+  const known = new Map(library.files.list(projectId).map((file) => [file.relativePath, file]))
   const listed = Object.entries(folder).map(([path, text]) => describeFile(path, text, minute++))
   library.files.upsertBatch(projectId, 'scan', listed)
   library.assets.reconcileHashedFiles(projectId, library.files.updateContentHashes(projectId, listed))
-  Array.from(library.files.finishScan(projectId, new Set(Object.keys(folder))))
+  Array.from(library.files.removeUnlisted(projectId, new Set(Object.keys(folder)), known))
   Array.from(library.assets.reconcileMissingSources(projectId))
 }
 

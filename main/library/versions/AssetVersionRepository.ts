@@ -88,7 +88,7 @@ export class AssetVersionRepository {
 
   /**
    * Marks the sources missing whose file has left the index; their assets stay, with all versions. Iterate it, as
-   * `finishScan` of the files.
+   * `removeUnlisted` of the files.
    */
   *reconcileMissingSources(projectId: string): Generator<void> {
     let afterPath: string | undefined = ''

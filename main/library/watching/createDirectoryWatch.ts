@@ -20,6 +20,8 @@ export interface DirectoryWatchCallbacks {
 }
 
 export interface DirectoryWatch {
+  /** From then on folders below are watched too. */
+  readonly isComplete: Promise<void>
   close(): Promise<void>
 }
 
@@ -44,6 +46,7 @@ interface UnsettledFile {
 }
 
 class DirectoryTreeWatch implements DirectoryWatch {
+  readonly isComplete: Promise<void>
   readonly #rootPath: string
   /** Under this name the system tells that the folder itself was moved, away or back. */
   readonly #ownPath: string
@@ -59,7 +62,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
     this.#ownPath = join(rootPath, basename(rootPath))
     this.#callbacks = callbacks
     this.#folders.set(rootPath, { watcher: this.#watchFolder(rootPath), samples: new Map() })
-    void this.#readFolders(rootPath, false)
+    this.isComplete = this.#readFolders(rootPath, false)
   }
 
   async close(): Promise<void> {
