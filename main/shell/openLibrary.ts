@@ -6,6 +6,7 @@ import type { DesktopLogger } from '../library/DesktopLogger'
 import { openProjectDatabase } from '../library/database/openProjectDatabase'
 import { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
+import { pictureProcesses } from '../library/pictures/inPictureProcess'
 import { ScanJobService, type ScanProgressReceiver } from '../library/scanning/ScanJobService'
 import { ProjectRepository } from '../library/spaces/ProjectRepository'
 import { ProjectVersionRepository } from '../library/spaceversions/ProjectVersionRepository'
@@ -67,7 +68,10 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
         const receiver = getProgressReceiver()
         if (receiver) scanJobService.requestReconcile(project, receiver)
       },
-      onSilent: (project) => scanJobService.giveUp(project.id),
+      onSilent(project) {
+        scanJobService.giveUp(project.id)
+        pictureProcesses.giveUp(project.sourceDirectory)
+      },
     },
     logger,
   )
