@@ -64,12 +64,14 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
   })
   const projectDirectoryWatchService = new ProjectDirectoryWatchService(
     {
+      isMountPoint: ({ id }) => projectRepository.isMountPoint(id),
+      onMountPoint: ({ id }) => projectRepository.rememberMountPoint(id),
       onChanged(project) {
         const receiver = getProgressReceiver()
         if (receiver) scanJobService.requestReconcile(project, receiver)
       },
       onSilent(project) {
-        scanJobService.giveUp(project.id)
+        scanJobService.giveUp(project, getProgressReceiver())
         pictureProcesses.giveUp(project.sourceDirectory)
       },
     },

@@ -14,10 +14,13 @@ export interface FolderWatchCallbacks {
   /** Its drive doesn't answer any more. Once it does, the folder counts as changed. */
   onSilence(): void
   onUnwatched(reason: string): void
+  /** A disk is mounted at the folder: told once, unless it was known. */
+  onMountPoint(): void
 }
 
 interface FolderWatch extends FolderWatchCallbacks {
   readonly folder: string
+  isMountPoint: boolean
   drives?: string
 }
 
@@ -71,8 +74,8 @@ export class FolderProcesses {
   }
 
   /** Tells of changes below the folder, which need not exist yet, until the answered function is called. */
-  watch(folder: string, callbacks: FolderWatchCallbacks): () => void {
-    const watch = { folder, ...callbacks }
+  watch(folder: string, isMountPoint: boolean, callbacks: FolderWatchCallbacks): () => void {
+    const watch = { folder, isMountPoint, ...callbacks }
     this.#watches.add(watch)
     this.#timer ??= setInterval(() => this.#look(), this.#lookInterval).unref()
     return () => this.#watches.delete(watch)
@@ -101,6 +104,12 @@ export class FolderProcesses {
     return findDrives(folder, this.#readMounts())
   }
 
+  /** Whether the folder is only the place where a watched one's disk was mounted. */
+  isUnmounted(folder: string): boolean {
+    const wasMounted = [...this.#watches].some((watch) => watch.isMountPoint && watch.folder === folder)
+    return wasMounted && !this.findDrives(folder).isMountPoint
+  }
+
   shutdown(): void {
     clearInterval(this.#timer)
     this.#timer = undefined
@@ -120,7 +129,11 @@ export class FolderProcesses {
   #groupWatches(): void {
     const mountTable = this.#readMounts()
     for (const watch of this.#watches) {
-      const { name } = findDrives(watch.folder, mountTable)
+      const { name, isMountPoint } = findDrives(watch.folder, mountTable)
+      if (isMountPoint && !watch.isMountPoint) {
+        watch.isMountPoint = true
+        watch.onMountPoint()
+      }
       if (watch.drives !== undefined && watch.drives !== name) watch.onChange()
       watch.drives = name
     }

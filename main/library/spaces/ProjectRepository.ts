@@ -91,6 +91,15 @@ export class ProjectRepository {
     return changes === 1 ? this.getById(projectId) : null
   }
 
+  /** Whether a disk was seen mounted at the space's folder, since it was bound. */
+  isMountPoint(projectId: string): boolean {
+    return this.#statements.isMountPoint.get(projectId) === 1
+  }
+
+  rememberMountPoint(projectId: string): void {
+    this.#statements.rememberMountPoint.run(projectId)
+  }
+
   loadCanvas(projectId: string): ProjectCanvasDocument | null {
     const row = this.#statements.getCanvas.get(projectId)
     return row ? projectCanvasDocumentSchema.parse(row) : null
@@ -133,8 +142,12 @@ function prepareStatements(database: ProjectDatabase) {
       UPDATE projects SET name = coalesce(@name, name), deleted_at = NULL, updated_at = @now
       WHERE id = @projectId AND deleted_at IS NOT NULL`),
     relink: database.prepare<[{ projectId: string; sourceDirectory: string; now: string }]>(`
-      UPDATE projects SET source_directory = @sourceDirectory, updated_at = @now
+      UPDATE projects SET source_directory = @sourceDirectory, is_mount_point = 0, updated_at = @now
       WHERE id = @projectId AND deleted_at IS NULL`),
+    isMountPoint: database
+      .prepare<[string], number>('SELECT is_mount_point FROM projects WHERE id = ?')
+      .pluck(),
+    rememberMountPoint: database.prepare<[string]>('UPDATE projects SET is_mount_point = 1 WHERE id = ?'),
     // Everything that belongs to the space goes with its row.
     remove: database.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
     listHashes: database

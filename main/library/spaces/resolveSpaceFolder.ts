@@ -4,6 +4,10 @@ import { hasErrorCode } from '../hasErrorCode'
 
 /** The real path of a space's folder. Disks come and go, so it is asked anew for every action. */
 export async function resolveSpaceFolder(sourceDirectory: string): Promise<string> {
+  // The folder beneath the disk is another one: empty, and no place for the user's files.
+  if (folderProcesses.isUnmounted(sourceDirectory)) {
+    throw new UserError('空间绑定目录不存在，请重新定位目录')
+  }
   try {
     return await folderProcesses.ask('findFolder', sourceDirectory)
   } catch (cause) {

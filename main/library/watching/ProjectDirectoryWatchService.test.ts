@@ -23,11 +23,14 @@ async function watchSpace() {
   await writeFile(join(sourceDirectory, 'old', 'a.png'), 'a')
 
   const reports: number[] = []
+  const mountTable = ['22 1 8:1 / / rw - ext4 /dev/sda1 rw']
   const silences: string[] = []
+  const mountPoints: string[] = []
   const children: ChildProcess[] = []
   const folders = new FolderProcesses({
     answerLimit: ANSWER_LIMIT_MS,
     lookInterval: LOOK_MS,
+    readMounts: () => mountTable.join('\n'),
     start() {
       const child = startProcess('folderWorker', new URL('../folders/', import.meta.url).href)
       children.push(child)
@@ -36,6 +39,8 @@ async function watchSpace() {
   })
   const service = new ProjectDirectoryWatchService(
     {
+      isMountPoint: () => false,
+      onMountPoint: ({ id }) => mountPoints.push(id),
       onChanged: () => reports.push(performance.now()),
       onSilent: ({ id }) => silences.push(id),
     },
@@ -50,7 +55,7 @@ async function watchSpace() {
   service.watch(project)
   await service.confirmWatch(project)
   const inSpace = (...path: string[]) => join(sourceDirectory, ...path)
-  return { folder, project, service, folders, children, reports, silences, inSpace }
+  return { folder, project, service, folders, children, mountTable, mountPoints, reports, silences, inSpace }
 }
 
 type WatchedSpace = Awaited<ReturnType<typeof watchSpace>>
@@ -134,6 +139,17 @@ test.concurrent('a space that was missing or replaced is watched anew, and no mo
   service.unwatch(project.id)
   await waitForReport()
   expect(reports).toHaveLength(3)
+})
+
+test.concurrent('a folder at which a disk was mounted is not the space without it', async () => {
+  const { folders, inSpace, mountTable, mountPoints, reports } = await watchSpace()
+  mountTable.push(`40 22 8:17 / ${inSpace()} rw - ext4 /dev/sdb1 rw`)
+  await waitForReport()
+  expect([mountPoints, folders.isUnmounted(inSpace()), reports.length]).toEqual([['space'], false, 1])
+  mountTable.pop()
+  expect([folders.isUnmounted(inSpace()), folders.isUnmounted(inSpace('old'))]).toEqual([true, false])
+  await waitForReport()
+  expect(reports).toHaveLength(2)
 })
 
 test.concurrent('a drive that falls silent is told at once, refused, and counts as changed when it answers', async () => {

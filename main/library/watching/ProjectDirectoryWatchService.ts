@@ -3,6 +3,9 @@ import type { DesktopLogger } from '../DesktopLogger'
 import { type FolderProcesses, folderProcesses } from '../folders/FolderProcesses'
 
 export interface WatchedSpaceCallbacks {
+  /** Whether a disk was mounted at its folder once. */
+  isMountPoint(project: LocalProject): boolean
+  onMountPoint(project: LocalProject): void
   /** Once the folder has become quiet. */
   onChanged(project: LocalProject): void
   /** Its drive doesn't answer any more. */
@@ -34,7 +37,8 @@ export class ProjectDirectoryWatchService {
   watch(project: LocalProject): void {
     const projectId = project.id
     this.unwatch(projectId)
-    const end = this.#folders.watch(project.sourceDirectory, {
+    const end = this.#folders.watch(project.sourceDirectory, this.#callbacks.isMountPoint(project), {
+      onMountPoint: () => this.#callbacks.onMountPoint(project),
       onChange: () => this.#scheduleReconcile(project),
       onSilence: () => {
         this.#logger.warn('directory.silent', { projectId })
