@@ -21,6 +21,7 @@ export interface FileIndexEntry extends FileState {
   readonly assetContentHash: string | null
   /** 1 for a picture that could not be drawn: it is tried again only when it has changed. */
   readonly isUnreadable: 0 | 1
+  readonly diskNumber: string | null
 }
 
 const KNOWN_FILES_STEP = 1000
@@ -149,6 +150,18 @@ export class ProjectFileRepository {
     })
   }
 
+  /** So that the next scan notices which files have changed places. */
+  rememberDiskNumbers(
+    projectId: string,
+    places: readonly { readonly relativePath: string; readonly diskNumber: string }[],
+  ): void {
+    this.writeTogether(() => {
+      for (const { relativePath, diskNumber } of places) {
+        this.#statements.setDiskNumber.run(diskNumber, projectId, relativePath)
+      }
+    })
+  }
+
   /** The next scan reads the file again, whatever its size and time say. */
   forgetContentHash({ id }: ProjectFile): void {
     this.#statements.setHash.run({ id, contentHash: null, width: null, height: null })
@@ -199,7 +212,7 @@ interface PathRow extends FileState {
   readonly relativePath: string
 }
 
-interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable'> {
+interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable' | 'diskNumber'> {
   readonly id: string
   readonly projectId: string
   readonly name: string
@@ -236,7 +249,7 @@ function prepareStatements(database: ProjectDatabase) {
     // No file has this size, so each of them counts as changed.
     listLost: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
       SELECT relative_path AS relativePath, -1 AS size, '' AS modifiedAt, NULL AS contentHash, NULL AS width,
-        NULL AS height, content_hash AS assetContentHash, 0 AS isUnreadable
+        NULL AS height, content_hash AS assetContentHash, 0 AS isUnreadable, NULL AS diskNumber
       FROM asset_sources WHERE ${ofActiveProject} AND state = 'missing' AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),
     listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
@@ -246,7 +259,8 @@ function prepareStatements(database: ProjectDatabase) {
           WHERE source.project_id = @projectId AND source.relative_path = project_files.relative_path
             AND (source.state = 'present' OR project_files.content_hash IS NULL)
           ORDER BY source.state DESC LIMIT 1
-        ) AS assetContentHash, unreadable_generation IS '${THUMBNAIL_GENERATION}' AS isUnreadable
+        ) AS assetContentHash, unreadable_generation IS '${THUMBNAIL_GENERATION}' AS isUnreadable,
+        disk_number AS diskNumber
       FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
       ORDER BY relative_path LIMIT @limit`),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`
@@ -278,6 +292,9 @@ function prepareStatements(database: ProjectDatabase) {
     setHash: database.prepare<[Pick<FileRow, 'id' | 'contentHash' | 'width' | 'height'>]>(`
       UPDATE project_files SET content_hash = @contentHash, width = @width, height = @height, unreadable_generation = NULL
       WHERE id = @id`),
+    setDiskNumber: database.prepare<[string, string, string]>(
+      'UPDATE project_files SET disk_number = ? WHERE project_id = ? AND relative_path = ?',
+    ),
     markUnreadable: database.prepare<
       [Pick<FileRow, 'projectId' | 'relativePath' | 'size' | 'modifiedAt'> & { readonly generation: string }]
     >(`

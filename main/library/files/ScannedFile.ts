@@ -14,6 +14,8 @@ export interface ScannedFile extends FileState {
   /** Lower case, without the dot. */
   readonly extension: string
   readonly createdAt: string
+  /** By it the disk knows the file, whatever its name. */
+  readonly diskNumber?: string
 }
 
 /** A file whose content is known; size and time are those of the listing that the hash belongs to. */

@@ -149,6 +149,23 @@ test('an unchanged file is not read again; changed content is stored and waits f
   expect(await isStored('a.txt')).toBe(true)
 })
 
+test('files of equal size and time that change places are read again', async () => {
+  const time = new Date()
+  for (const path of ['a.txt', 'b.txt']) {
+    write(path)
+    utimesSync(inSpace(path), time, time)
+  }
+  await scan()
+  const hashes = () => ['a.txt', 'b.txt'].map((path) => fileAt(path)?.contentHash)
+  const [first, second] = hashes()
+  renameSync(inSpace('a.txt'), inSpace('c.txt'))
+  renameSync(inSpace('b.txt'), inSpace('a.txt'))
+  renameSync(inSpace('c.txt'), inSpace('b.txt'))
+  await scan()
+  expect(hashes()).toEqual([second, first])
+  expect(library.assetAt(project, 'a.txt').versions).toHaveLength(2)
+})
+
 test('a file that is deleted and made anew has its content stored too', async () => {
   write('a.txt', 'first')
   await scan()

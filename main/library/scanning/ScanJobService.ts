@@ -211,7 +211,9 @@ export class ScanJobService {
       if (message.type === 'complete') await this.#finish(job, message)
       else if (message.type === 'error') this.#fail(job, message.error)
       else if (message.type === 'indexComplete') await this.#finishListing(job, message)
-      else this.#record(job, message)
+      else if (message.type === 'diskNumbers') {
+        this.#files.rememberDiskNumbers(job.project.id, message.places)
+      } else this.#record(job, message)
     } catch (error) {
       this.#fail(job, describeFailure(error, '文件读取失败，请重试'))
     }

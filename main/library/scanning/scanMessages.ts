@@ -27,6 +27,12 @@ export type MessageToScan =
       | { readonly failure: string; readonly isLasting: boolean }
     ))
 
+/** Where a disk keeps a file. */
+export interface FilePlace {
+  readonly relativePath: string
+  readonly diskNumber: string
+}
+
 /** A file whose picture could not be drawn. */
 export type UnreadableFile = FileState & { readonly relativePath: string }
 
@@ -54,6 +60,7 @@ export type ScanWorkerMessage =
       readonly thumbnailProcessedCount: number
       readonly failedCount: number
     }
+  | { readonly type: 'diskNumbers'; readonly places: readonly FilePlace[] }
   | ({ readonly type: 'complete'; readonly thumbnailProcessedCount: number } & ListingCounts)
   | { readonly type: 'error'; readonly error: string }
 

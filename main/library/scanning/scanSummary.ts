@@ -61,6 +61,8 @@ export function advanceSummary(summary: ScanJobSummary, message: ScanWorkerMessa
       const { thumbnailProcessedCount, failedCount } = message
       return { ...summary, phase: 'generating-previews', thumbnailProcessedCount, failedCount }
     }
+    case 'diskNumbers':
+      return summary
     case 'complete': {
       const { processedCount, thumbnailProcessedCount, ignoredCount, failedCount } = message
       return {

@@ -82,6 +82,7 @@ export function readScannedFile(rootPath: string, relativePath: string, name: st
     size: stats.size,
     createdAt: stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt,
     modifiedAt,
+    diskNumber: String(stats.ino),
   }
 }
 
