@@ -161,9 +161,9 @@ export class ScanJobService {
   /** For a space whose drive doesn't answer any more: its page hears it as if a scan had failed. */
   giveUp({ id }: LocalProject, receiver: ScanProgressReceiver | null): void {
     const job = this.#jobs.get(id)
-    if (job) return this.#fail(job, UNREADABLE_FOLDER)
     const failure = { type: 'error', error: UNREADABLE_FOLDER } as const
-    if (receiver) sendProgress(receiver, advanceSummary(beginSummary(id), failure))
+    if (job) this.#fail(job, UNREADABLE_FOLDER)
+    else if (receiver) sendProgress(receiver, advanceSummary(beginSummary(id), failure))
   }
 
   shutdown(): void {
