@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { listNotedFolders } from '../contents/outsideCopies'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { CAMERA_TEMPORARY_PREFIX } from '../pictures/convertCameraPicture'
+import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import { type Cleaning, isAbandoned } from './Cleaning'
 
 /** What an import, a restored version or a saved copy leaves in a user's folder when the application is killed. */
@@ -22,6 +23,9 @@ export async function cleanAbandonedCopies(
     .pluck()
     .all()
   for (const folder of folders) {
+    // The drive may not answer, and the other folders must not wait for it.
+    const isThere = await resolveSpaceFolder(folder).then(Boolean, () => false)
+    if (!isThere) continue
     for await (const path of cleaning.walk(folder, listUserFolder)) {
       if (ABANDONED_COPY.test(basename(path)) && isLeftAlone(path)) cleaning.removeFile(path)
     }
