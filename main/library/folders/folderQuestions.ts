@@ -53,4 +53,6 @@ export type FolderReply =
 
 /** What a folder's process tells unasked. */
 export type FolderNews =
-  { readonly changedFolder: string } | { readonly unwatchedFolder: string; readonly reason: string }
+  | { readonly hasStarted: true }
+  | { readonly changedFolder: string }
+  | { readonly unwatchedFolder: string; readonly reason: string }

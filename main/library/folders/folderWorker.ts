@@ -1,6 +1,6 @@
 import { endWithParent } from '../endWithParent'
 import { errorMessage } from '../errorMessage'
-import { type FolderQuestion, type FolderReply, folderQuestions } from './folderQuestions'
+import { type FolderNews, type FolderQuestion, type FolderReply, folderQuestions } from './folderQuestions'
 
 process.on('message', async ({ number, name, parameters }: FolderQuestion) => {
   const answer = folderQuestions[name] as (...values: readonly unknown[]) => Promise<unknown>
@@ -11,3 +11,4 @@ process.on('message', async ({ number, name, parameters }: FolderQuestion) => {
   process.send?.(reply)
 })
 endWithParent()
+process.send?.({ hasStarted: true } satisfies FolderNews)
