@@ -1,17 +1,16 @@
 import { open } from 'node:fs/promises'
 import { orientedDimensions, type PictureSize } from '../../contracts/imageedit/editGeometry'
 import { UserError } from '../../contracts/language/UserError'
-import { MAX_WHOLE_PIXELS, openPicture } from '../library/pictures/openPicture'
+import { MAX_WHOLE_PIXELS } from '../library/pictures/openPicture'
+import { inspectPicture } from '../library/pictures/readMetadata'
 
 const PNG_SIGNATURE_LENGTH = 8
 
 /** The size in which a picture is shown; fails for one that can't be edited. */
 export async function readEditSource(path: string): Promise<PictureSize> {
-  const metadata = await openPicture(path, { failOn: 'error' })
-    .metadata()
-    .catch((cause) => {
-      throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
-    })
+  const metadata = await inspectPicture(path).catch((cause) => {
+    throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
+  })
   const isAnimated = (metadata.pages ?? 1) > 1 || (metadata.format === 'png' && (await isAnimatedPng(path)))
   if (isAnimated) throw new UserError('暂时不支持编辑动图')
   const size = orientedDimensions(metadata)

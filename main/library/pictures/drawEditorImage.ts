@@ -10,3 +10,9 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
   const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
   await picture.autoOrient().png().toFile(pngPath)
 }
+
+/** Whether pages show a JPEG or WebP as it is: they take CMYK for other colours, and never turn a WebP. */
+export async function isShownRight(sourcePath: string): Promise<boolean> {
+  const { format, space, orientation = 1 } = await inspectPicture(sourcePath)
+  return space !== 'cmyk' && (format !== 'webp' || orientation === 1)
+}
