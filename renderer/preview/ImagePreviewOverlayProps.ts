@@ -31,7 +31,6 @@ export interface ImagePreviewOverlayProps {
   onChromeHidden?(): void
   /** Moves the file to the trash, after the host's own question. Without it, the preview offers no delete. */
   onDelete?(element: CanvasImageElement): void
-  onOpenImageEditor?(element: CanvasImageElement): Promise<void>
   onOpenPreviewWindow?(element: CanvasImageElement): Promise<void>
   onToggleFullScreen(): Promise<void>
   onSelectRelated?(elementId: string): void

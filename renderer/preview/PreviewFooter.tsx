@@ -1,7 +1,6 @@
 import { Fragment, type ReactNode, useState } from 'react'
-import { extensionsWith } from '../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
-import { getCanvasAssetExtension } from '../canvascore/organize/organizeEntry'
+import { isEditablePicture } from '../canvascore/organize/organizeEntry'
 import { GlassSurface } from '../shell/kit/GlassSurface'
 import { Crop, GalleryThumbnails, HardDrive, Maximize2, Minimize2, Ruler } from '../shell/kit/icons'
 import { formatPreviewFileSize } from '../shell/language/fileSizeText'
@@ -13,8 +12,6 @@ import './PreviewFooter.css'
 import { previewStore } from './previewStore'
 import { readErrorText } from './readErrorText'
 import { listToolGroups, Tool } from './toolbar/PreviewToolbar'
-
-const EDITABLE_EXTENSIONS = extensionsWith('editable')
 
 export interface PreviewFooterProps {
   readonly host: ImagePreviewOverlayProps
@@ -32,9 +29,7 @@ export function PreviewFooter({ host, element, strategy, index }: PreviewFooterP
   const hasPixels = strategy.content === 'image' || strategy.content === 'video'
   const { size: bytes } = element.asset
   const groups: ReactNode[] = [
-    host.onOpenImageEditor && EDITABLE_EXTENSIONS.has(getCanvasAssetExtension(element)) && (
-      <EditTool key="edit" host={host} element={element} />
-    ),
+    isEditablePicture(element) && <EditTool key="edit" host={host} element={element} />,
     ...listToolGroups(strategy),
     <FullScreenTool key="full-screen" host={host} />,
   ].filter(Boolean)
@@ -85,7 +80,7 @@ export function PreviewFooter({ host, element, strategy, index }: PreviewFooterP
 function EditTool({ host, element }: Pick<PreviewFooterProps, 'host' | 'element'>) {
   const open = async () => {
     try {
-      await host.onOpenImageEditor?.(element)
+      await host.actions.openImageEditor(element)
     } catch (error) {
       host.onStatus(readErrorText(error, t('编辑窗口打开失败')), 'error')
     }

@@ -1,4 +1,4 @@
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { extensionsWith, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { readRecordedRatio } from '../layout/aspectRatio'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from './fileKinds'
@@ -20,6 +20,8 @@ export interface AssetEntry extends OrganizeEntry {
   readonly modified: number
   readonly size: number | undefined
 }
+
+const EDITABLE_EXTENSIONS = extensionsWith('editable')
 
 /** Stands in the place of a folder for files that lie in none. */
 export const UNGROUPED_FOLDER_PATH = '__briskloom_ungrouped__'
@@ -72,6 +74,11 @@ export function getCanvasAssetName(element: CanvasImageElement): string {
 /** Lower-case extension, empty for a name without one and for hidden files such as ".profile". */
 export function getCanvasAssetExtension(element: CanvasImageElement): string {
   return pathExtension(getAssetKindSource(element)).slice(1)
+}
+
+/** Whether the image editor can open and save the file. */
+export function isEditablePicture(element: CanvasImageElement): boolean {
+  return EDITABLE_EXTENSIONS.has(getCanvasAssetExtension(element))
 }
 
 export function getCanvasAssetModifiedTime({ asset }: CanvasImageElement): string {

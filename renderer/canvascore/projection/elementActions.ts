@@ -39,6 +39,11 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       await desktopApi.openPreviewWindow({ projectId, elementId: id })
     },
 
+    /** Opens a picture in an editor window of its own. */
+    async openImageEditor({ asset }: CanvasImageElement): Promise<void> {
+      await desktopApi.openImageEditorWindow({ projectId, assetId: asset.id })
+    },
+
     async revealAssetInFolder(element: CanvasImageElement): Promise<void> {
       await desktopApi.revealAssetInFolder({ projectId, sourceRelativePath: sourcePath(element) })
     },

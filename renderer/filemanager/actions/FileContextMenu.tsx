@@ -34,6 +34,7 @@ export function FileContextMenu(scene: FileScene) {
     [place, host.elements],
   )
 
+<<<<<<< HEAD
   const selected =
     element && selectedElementIds.has(element.id)
       ? findSelectedEntries(currentEntries, selectedElementIds).map(({ item }) => item)
@@ -43,6 +44,21 @@ export function FileContextMenu(scene: FileScene) {
     : selected.length > 1
       ? listBatchItems(selected, scene)
       : listItems(element, scene)
+=======
+  // What can be done with one file is not offered for several.
+  const isBatch = place !== null && findSelectedEntries(currentEntries, selectedElementIds).length > 1
+  const items: ContextMenuItem[] =
+    !element || isBatch
+      ? []
+      : fileActions
+          .filter(({ fits }) => fits?.(element) ?? true)
+          .map((action) => ({
+            id: action.id,
+            label: t(action.label),
+            icon: action.icon,
+            run: () => runFileAction(action, element, host),
+          }))
+>>>>>>> 35628b0 (Open the image editor from a file's menu and from its preview)
 
   const hasItems = items.length > 0
   useEffect(() => {

@@ -61,29 +61,47 @@ interface SmallCopyProps {
   readonly filter: string
   /** The blur's deviation as a part of the picture's longer side. */
   readonly blur: number
-  readonly className: string
   readonly opacity?: number
+  /** Lets the blur run out over the picture's edges. */
+  readonly isSoft?: boolean
 }
 
 /** A small copy, blurred once: to blur what lies behind at every frame would take far too long. */
-export function SmallCopy({ picture, filter, blur, className, opacity }: SmallCopyProps) {
+export function SmallCopy({ picture, filter, blur, opacity, isSoft = false }: SmallCopyProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const longer = Math.max(picture.width, picture.height)
   const size = Math.min(longer, Math.max(160, Math.round(2 / blur)))
   const width = Math.max(1, Math.round((picture.width / longer) * size))
   const height = Math.max(1, Math.round((picture.height / longer) * size))
+  const margin = isSoft ? Math.ceil(3 * blur * size) : 0
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d')
     if (!context) return
-    context.clearRect(0, 0, width, height)
+    context.clearRect(0, 0, width + 2 * margin, height + 2 * margin)
     const colors = filter === 'none' ? '' : filter
     // The sharp copy beneath fills the edges, where the blur fades.
-    for (const blurring of ['', `blur(${blur * size}px)`]) {
-      context.filter = `${colors} ${blurring}`.trim() || 'none'
-      context.drawImage(picture, 0, 0, width, height)
+    const blurring = `blur(${blur * size}px)`
+    for (const step of isSoft ? [blurring] : ['', blurring]) {
+      context.filter = `${colors} ${step}`.trim() || 'none'
+      context.drawImage(picture, margin, margin, width, height)
     }
-  }, [picture, filter, blur, size, width, height])
-  return <canvas ref={canvas} width={width} height={height} className={className} style={{ opacity }} />
+  }, [picture, filter, blur, size, width, height, margin, isSoft])
+  const [across, along] = [(margin / width) * 100, (margin / height) * 100]
+  return (
+    <canvas
+      ref={canvas}
+      width={width + 2 * margin}
+      height={height + 2 * margin}
+      className="crop-copy"
+      style={{
+        opacity,
+        left: `${-across}%`,
+        top: `${-along}%`,
+        width: `${100 + 2 * across}%`,
+        height: `${100 + 2 * along}%`,
+      }}
+    />
+  )
 }
 
 /** What no filter function of CSS can do to colours. */

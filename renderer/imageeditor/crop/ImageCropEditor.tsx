@@ -188,7 +188,6 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
                     Math.max(canvas.width, canvas.height)
                   }
                   opacity={softLight.blurredShare}
-                  className="crop-copy"
                 />
               )}
             </TurnedLayer>
@@ -213,14 +212,11 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
             <>
               <div className="crop-surroundings" style={{ clipPath: cutHole(savedPlace) }}>
                 {smallPicture && (
-                  <TurnedLayer frame={frame} {...turning}>
-                    <SmallCopy
-                      picture={smallPicture}
-                      filter={filter}
-                      blur={SURROUNDINGS_BLUR}
-                      className="crop-copy crop-copy-blurred"
-                    />
-                  </TurnedLayer>
+                  <div className="crop-blurred">
+                    <TurnedLayer frame={frame} {...turning}>
+                      <SmallCopy picture={smallPicture} filter={filter} blur={SURROUNDINGS_BLUR} isSoft />
+                    </TurnedLayer>
+                  </div>
                 )}
                 <div className="crop-shade" />
               </div>
