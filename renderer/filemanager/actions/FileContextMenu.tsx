@@ -34,7 +34,6 @@ export function FileContextMenu(scene: FileScene) {
     [place, host.elements],
   )
 
-<<<<<<< HEAD
   const selected =
     element && selectedElementIds.has(element.id)
       ? findSelectedEntries(currentEntries, selectedElementIds).map(({ item }) => item)
@@ -44,21 +43,6 @@ export function FileContextMenu(scene: FileScene) {
     : selected.length > 1
       ? listBatchItems(selected, scene)
       : listItems(element, scene)
-=======
-  // What can be done with one file is not offered for several.
-  const isBatch = place !== null && findSelectedEntries(currentEntries, selectedElementIds).length > 1
-  const items: ContextMenuItem[] =
-    !element || isBatch
-      ? []
-      : fileActions
-          .filter(({ fits }) => fits?.(element) ?? true)
-          .map((action) => ({
-            id: action.id,
-            label: t(action.label),
-            icon: action.icon,
-            run: () => runFileAction(action, element, host),
-          }))
->>>>>>> 35628b0 (Open the image editor from a file's menu and from its preview)
 
   const hasItems = items.length > 0
   useEffect(() => {
@@ -75,7 +59,8 @@ export function FileContextMenu(scene: FileScene) {
 }
 
 function listItems(element: CanvasImageElement, scene: FileScene): ContextMenuItem[] {
-  return fileActions.map((action) => ({
+  const fitting = fileActions.filter(({ fits }) => !fits || fits(element))
+  return fitting.map((action) => ({
     id: action.id,
     label: t(action.label),
     icon: action.icon,

@@ -1,14 +1,16 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-<<<<<<< HEAD
-import type { IconComponent } from '../../shell/kit/createIcon'
-import { Delete02, ExternalLink, FolderOpen, MaximizeScreen, Pencil, Upload } from '../../shell/kit/icons'
-=======
 import { isEditablePicture } from '../../canvascore/organize/organizeEntry'
-import type { ElementActions } from '../../canvascore/projection/elementActions'
 import type { IconComponent } from '../../shell/kit/createIcon'
-import { Crop, FolderOpen, MaximizeScreen } from '../../shell/kit/icons'
->>>>>>> 35628b0 (Open the image editor from a file's menu and from its preview)
+import {
+  Crop,
+  Delete02,
+  ExternalLink,
+  FolderOpen,
+  MaximizeScreen,
+  Pencil,
+  Upload,
+} from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { type FileScene, requestDelete } from './deleteFiles'
 import { requestRename } from './renameFile'
@@ -18,22 +20,24 @@ export interface FileAction {
   readonly id: string
   readonly label: MessageKey
   readonly icon: IconComponent
-<<<<<<< HEAD
   readonly isDanger?: boolean
+  /** Without it, the action fits every file. */
+  readonly fits?: (element: CanvasImageElement) => boolean
   readonly run: (scene: FileScene, element: CanvasImageElement) => Promise<void> | void
   /** Shown when it fails. An action that asks first tells its own failures. */
   readonly failure?: MessageKey
-=======
-  /** Without it, the action fits every file. */
-  readonly fits?: (element: CanvasImageElement) => boolean
-  readonly run: (actions: ElementActions, element: CanvasImageElement) => Promise<void>
-  /** Shown when it fails. */
-  readonly failure: MessageKey
->>>>>>> 35628b0 (Open the image editor from a file's menu and from its preview)
 }
 
 /** In the order of the context menu. */
 export const fileActions: readonly FileAction[] = [
+  {
+    id: 'edit-image',
+    label: '编辑图片',
+    icon: Crop,
+    fits: isEditablePicture,
+    run: ({ host }, element) => host.actions.openImageEditor(element),
+    failure: '编辑窗口打开失败',
+  },
   {
     id: 'open-preview-window',
     label: '窗口打开',
@@ -56,7 +60,6 @@ export const fileActions: readonly FileAction[] = [
     failure: '系统预览打开失败',
   },
   {
-<<<<<<< HEAD
     id: 'save-as',
     label: '另存为',
     icon: Upload,
@@ -70,14 +73,6 @@ export const fileActions: readonly FileAction[] = [
     icon: Delete02,
     isDanger: true,
     run: (scene, element) => requestDelete([element], scene),
-=======
-    id: 'edit-image',
-    label: '编辑图片',
-    icon: Crop,
-    fits: isEditablePicture,
-    run: (actions, element) => actions.openImageEditor(element),
-    failure: '编辑窗口打开失败',
->>>>>>> 35628b0 (Open the image editor from a file's menu and from its preview)
   },
 ]
 
