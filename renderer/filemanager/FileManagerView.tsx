@@ -93,7 +93,7 @@ function OpenSpace(host: FileManagerViewProps) {
           host={host}
           currentEntries={currentEntries}
           coloredEntries={coloredEntries}
-          isBusy={host.loading || host.scanning}
+          isBusy={host.loading || host.scanning || host.importState !== null}
         />
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
         <div

@@ -49,7 +49,7 @@ test('a dropped folder is in the space, with what it holds and without what is h
 test('of files that are there already, each is used or kept beside the old one, as the user says', async () => {
   await dropFiles(page, [delivery])
   const dialog = page.getByRole('dialog', { name: '处理重复文件' })
-  await dialog.getByRole('group', { name: '处理 lamp.jpg' }).getByText('保留两者').click()
+  await dialog.getByRole('radiogroup', { name: '处理 lamp.jpg' }).getByText('保留两者').click()
   await dialog.getByRole('button', { name: '继续导入' }).click()
   await page.getByText('已导入 2 个文件，跳过 1 个').waitFor()
   await card('lamp (2).jpg').waitFor()

@@ -77,6 +77,7 @@ function NoFiles({
         <h2>{progressLabel ?? t('这里还没有文件')}</h2>
         {!progressLabel && (
           <>
+            <p>{t('拖入文件或文件夹')}</p>
             <GlassButton variant="primary" onClick={() => picker.current?.click()}>
               <Upload size={14} aria-hidden="true" />
               {t('导入文件')}

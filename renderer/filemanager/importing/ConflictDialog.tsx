@@ -1,46 +1,70 @@
-import { GlassButton } from '../../shell/kit/GlassButton'
-import { Modal } from '../../shell/kit/Modal'
-import { Segments } from '../../shell/kit/Segments'
+import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
+import { Check } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './ConflictDialog.css'
+import type { ConflictAction } from './ImportState'
 
 /** Asks what becomes of files whose place in the space is taken. */
 export function ConflictDialog({ host }: { readonly host: FileManagerViewProps }) {
   const { conflicts = [], choices } = host.importState ?? {}
-  const cancel = () => host.onAnswerConflicts(false)
   return (
-    <Modal open={conflicts.length > 0} title={t('处理重复文件')} maxWidth={560} onClose={cancel}>
-      <p className="conflict-question">{t('这些文件已经在空间中，选择如何处理：')}</p>
+    <ConfirmDialog
+      open={conflicts.length > 0}
+      title={t('处理重复文件')}
+      description={t('这些文件已经在空间中，选择如何处理：')}
+      maxWidth={520}
+      confirmLabel={t('继续导入')}
+      confirmVariant="primary"
+      onConfirm={() => host.onAnswerConflicts(true)}
+      onClose={() => host.onAnswerConflicts(false)}
+    >
       <ul className="conflict-files">
         {conflicts.map(({ fileIndex, name, relativePath }) => (
           <li key={fileIndex}>
             <div>
-              <b className="cut-text">{name}</b>
+              <b className="cut-text" title={name}>
+                {name}
+              </b>
               <span className="cut-text" title={relativePath}>
                 {relativePath}
               </span>
             </div>
-            <Segments
-              label={t('处理 {0}', name)}
+            <Choice
+              name={name}
+              group={`conflict-${fileIndex}`}
               value={choices?.get(fileIndex) ?? 'use-existing'}
-              options={[
-                { value: 'use-existing', label: t('使用已有') },
-                { value: 'keep-both', label: t('保留两者') },
-              ]}
               onChange={(action) => host.onChooseForConflict(fileIndex, action)}
             />
           </li>
         ))}
       </ul>
-      <footer className="conflict-buttons">
-        <GlassButton size="sm" appearance="minimal" onClick={cancel}>
-          {t('取消')}
-        </GlassButton>
-        <GlassButton size="sm" variant="primary" onClick={() => host.onAnswerConflicts(true)}>
-          {t('继续导入')}
-        </GlassButton>
-      </footer>
-    </Modal>
+    </ConfirmDialog>
+  )
+}
+
+interface ChoiceProps {
+  readonly name: string
+  /** Ties the two buttons together. */
+  readonly group: string
+  readonly value: ConflictAction
+  onChange(action: ConflictAction): void
+}
+
+function Choice({ name, group, value, onChange }: ChoiceProps) {
+  const options = [
+    { action: 'use-existing', label: t('使用已有') },
+    { action: 'keep-both', label: t('保留两者') },
+  ] as const
+  return (
+    <div role="radiogroup" aria-label={t('处理 {0}', name)} className="conflict-choice">
+      {options.map(({ action, label }) => (
+        <label key={action}>
+          <input type="radio" name={group} checked={action === value} onChange={() => onChange(action)} />
+          {action === value && <Check size={12} aria-hidden="true" />}
+          {label}
+        </label>
+      ))}
+    </div>
   )
 }

@@ -1,5 +1,5 @@
 import { GlassSurface } from '../../shell/kit/GlassSurface'
-import { FolderOpen } from '../../shell/kit/icons'
+import { FolderOpen, Upload } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './ProgressStrip.css'
@@ -14,11 +14,12 @@ export interface ProgressStripProps {
 export function ProgressStrip({ progress, host }: ProgressStripProps) {
   const { importState, onCancelImport } = host
   const { label, done, total } = progress
+  const Icon = importState ? Upload : FolderOpen
   const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
   return (
     <GlassSurface className="progress-strip" role="status">
       <div className="progress-strip-text">
-        <FolderOpen size={14} aria-hidden="true" />
+        <Icon size={14} aria-hidden="true" />
         <span className="cut-text">{label}</span>
         {/* The bar tells it too: here it would be read aloud with every step. */}
         <span className="progress-strip-count even-figures" aria-hidden="true">
