@@ -1,11 +1,12 @@
 import { once } from 'node:events'
+import { availableParallelism } from 'node:os'
 import type { Worker } from 'node:worker_threads'
 import { startWorker } from '../library/startWorker'
 import type { BandReply } from './bandWorker'
 import type { SharedPixels } from './PictureEdit'
 import { type BandTask, type BandWork, workOnBands } from './workOnBands'
 
-const MAX_THREADS = 4
+const THREADS = Math.min(8, availableParallelism())
 /** Enough bands for the threads to finish together, and few enough rows for little memory. */
 const BAND_PIXELS = 1_000_000
 
@@ -14,7 +15,7 @@ export class BandThreads {
   readonly #threads: readonly Worker[]
 
   constructor(pixels: number) {
-    const count = pixels > BAND_PIXELS ? MAX_THREADS : 0
+    const count = pixels > BAND_PIXELS ? THREADS : 0
     this.#threads = Array.from({ length: count }, () => startWorker('bandWorker', import.meta.url))
   }
 

@@ -4,12 +4,14 @@ import { Turns } from '../library/Turns'
 import type { RenderReply, RenderTask, RenderTasks } from './renderWorker'
 
 const MAX_DURATION_MS = 5 * 60_000
-const IDLE_MS = 10_000
+/** Whoever has opened a picture is about to save it, and should not wait for a process to start. */
+const OPENED_MS = 5 * 60_000
+/** Rendering leaves much memory behind. */
+const RENDERED_MS = 5_000
 
 /** One at a time: a large picture takes a gigabyte. */
 const turns = new Turns(1)
-/** The process of the last picture waits for the next: whoever saves has just looked at the same one. */
-let spare: ChildProcess | null = null
+let spare: { readonly child: ChildProcess; readonly end: NodeJS.Timeout } | null = null
 
 /** Reads and renders pictures for the editor in a process that may die with them. */
 export function inRenderProcess<Name extends keyof RenderTasks>(
@@ -21,11 +23,11 @@ export function inRenderProcess<Name extends keyof RenderTasks>(
     try {
       const { result, failure, cause } = await runTask(child, { name, parameters })
       if (failure !== undefined) throw new Error(failure, { cause })
-      keepForNextTask(child)
+      keepForNextTask(child, name === 'renderEdit' ? RENDERED_MS : OPENED_MS)
       return result
     } finally {
       // What could not be read may have damaged its decoder.
-      if (spare !== child) child.kill('SIGKILL')
+      if (spare?.child !== child) child.kill('SIGKILL')
     }
   }) as ReturnType<RenderTasks[Name]>
 }
@@ -33,23 +35,22 @@ export function inRenderProcess<Name extends keyof RenderTasks>(
 function takeProcess(): ChildProcess {
   const kept = spare
   spare = null
-  if (!kept?.connected) return startProcess('renderWorker', import.meta.url)
-  kept.ref()
-  kept.channel?.ref()
-  return kept
+  clearTimeout(kept?.end)
+  if (!kept?.child.connected) return startProcess('renderWorker', import.meta.url)
+  kept.child.ref()
+  kept.child.channel?.ref()
+  return kept.child
 }
 
-/** It waits for a moment, and keeps nobody from ending. */
-function keepForNextTask(child: ChildProcess): void {
-  spare = child
+/** It keeps nobody from ending. */
+function keepForNextTask(child: ChildProcess, duration: number): void {
   child.unref()
   child.channel?.unref()
-  const end = () => {
-    if (spare !== child) return
+  const end = setTimeout(() => {
     spare = null
     child.kill('SIGKILL')
-  }
-  setTimeout(end, IDLE_MS).unref()
+  }, duration)
+  spare = { child, end: end.unref() }
 }
 
 function runTask(child: ChildProcess, task: RenderTask): Promise<RenderReply> {
