@@ -9,6 +9,8 @@ import { type StartedApplication, startApplication } from './startApplication'
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-import-'))
 const library = join(folder, 'Library')
 const delivery = join(folder, 'Delivery')
+const many = join(folder, 'Many')
+const odd = join(folder, 'Odd')
 const pictures = new URL('../samples/pictures/', import.meta.url)
 const copy = (name: string, target: string) => copyFileSync(new URL(`${name}.jpg`, pictures), target)
 
@@ -22,6 +24,10 @@ beforeAll(async () => {
   copy('lamp', join(delivery, 'lamp.jpg'))
   copy('lamp', join(delivery, '.hidden.jpg'))
   writeFileSync(join(delivery, 'tool.exe'), 'nothing')
+  for (const path of [many, odd]) mkdirSync(path)
+  for (let index = 0; index < 400; index += 1) copy('lamp', join(many, `${index}.jpg`))
+  for (const name of [' blanks .jpg', '海 🌊 100%.jpg']) copy('fjord', join(odd, name))
+  writeFileSync(join(odd, 'empty.jpg'), '')
   application = await startApplication()
   page = await application.getPage()
   application.answerDialogs(library)
@@ -70,5 +76,32 @@ test('a picture without a place on disk is pasted, and a text goes to its field'
     dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
   })
   await card('pasted.png').waitFor()
+})
+
+test('an empty file is told and holds up no other, whatever they are called', async () => {
+  await dropFiles(page, [odd])
+  await page.getByText('已导入 2 个文件，跳过 1 个').waitFor()
+  await page.getByRole('alert').waitFor()
+  for (const name of ['blanks', '海 🌊 100%.jpg']) await card(name).locator('img').waitFor()
+  expect(readdirSync(join(library, 'Odd'))).toHaveLength(2)
+  await button('关闭提示').click()
+})
+
+test('a long import goes on while another space is open, and is cancelled after the return', async () => {
+  await dropFiles(page, [many])
+  await button('取消导入').waitFor()
+  // A second drop changes nothing.
+  await dropFiles(page, [odd])
+  application.answerDialogs(delivery)
+  await button('导入空间').click()
+  await page.locator('.space-row-active', { hasText: 'Delivery' }).waitFor()
+  expect(await button('取消导入').count()).toBe(0)
+  await page.locator('.space-row', { hasText: 'Library' }).click()
+  await page.locator('.progress-strip', { hasText: /正在导入[1-9]/ }).waitFor({ timeout: 60_000 })
+  await button('取消导入').click()
+  await page.getByText('已取消导入').waitFor()
+  const count = readdirSync(join(library, 'Many')).length
+  expect(count).toBeLessThan(400)
+  await page.locator('.space-row-active', { hasText: `${count + 6} 个` }).waitFor()
   expect(application.consoleErrors).toEqual([])
 })
