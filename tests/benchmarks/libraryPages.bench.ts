@@ -1,5 +1,6 @@
-import { describeFile, openTemporaryLibrary, type TemporaryLibrary } from '../temporaryLibrary'
+import { openTemporaryLibrary } from '../temporaryLibrary'
 import type { BenchResult } from './BenchResult'
+import { fillSpace } from './fillSpace'
 import { median } from './median'
 
 const fileCount = 100_000
@@ -8,7 +9,8 @@ const fileCount = 100_000
 export async function bench(): Promise<BenchResult[]> {
   const library = openTemporaryLibrary()
   try {
-    const projectId = fillSpace(library)
+    const projectId = library.createProject('large').id
+    fillSpace(library, projectId, fileCount)
     return [
       comparePages('Page of 512 files', readPages(library.files, projectId, 512)),
       comparePages('Page of 128 assets', readPages(library.assets, projectId, 128)),
@@ -16,21 +18,6 @@ export async function bench(): Promise<BenchResult[]> {
   } finally {
     library.remove()
   }
-}
-
-function fillSpace({ files, assets, createProject }: TemporaryLibrary): string {
-  const projectId = createProject('large').id
-  for (let first = 0; first < fileCount; first += 1000) {
-    const folder = `Photos/Journey ${first / 1000}`
-    const part = Array.from({ length: 1000 }, (_, index) =>
-      describeFile(`${folder}/picture-${index}.jpg`, `picture ${first + index}`),
-    )
-    files.writeTogether(() => {
-      files.upsertBatch(projectId, 'scan', part)
-      assets.reconcileHashedFiles(projectId, files.updateContentHashes(projectId, part))
-    })
-  }
-  return projectId
 }
 
 interface PageReader<Cursor> {
