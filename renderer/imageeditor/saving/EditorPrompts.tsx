@@ -1,12 +1,11 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
-import { Button } from '../../shell/kit/Button'
 import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
+import { GlassButton } from '../../shell/kit/GlassButton'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { editorStore } from '../editorStore'
 import { discard } from './closeEditor'
-import './EditorPrompts.css'
 import { executeSave } from './saveEdit'
 
 /** The two questions of the editor: how to save, and whether to leave without. */
@@ -62,22 +61,20 @@ function SaveButtons({ onCancel }: { onCancel(): void }) {
   const isSaving = savingMode !== null
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows only move between its buttons.
-    <div ref={row} className="save-prompt-buttons" onKeyDown={step}>
-      <Button type="button" size="sm" variant="ghost" disabled={isSaving} onClick={onCancel}>
+    <div ref={row} className="confirm-dialog-buttons" onKeyDown={step}>
+      <GlassButton size="sm" appearance="minimal" disabled={isSaving} onClick={onCancel}>
         {t('取消')}
-      </Button>
-      <Button
-        type="button"
+      </GlassButton>
+      <GlassButton
         size="sm"
         disabled={isSaving}
         loading={savingMode === 'new_asset'}
         onClick={() => void executeSave('new_asset')}
       >
         {t('另存为新图')}
-      </Button>
-      <Button
+      </GlassButton>
+      <GlassButton
         ref={overwrite}
-        type="button"
         size="sm"
         variant="accent"
         disabled={isSaving}
@@ -85,7 +82,7 @@ function SaveButtons({ onCancel }: { onCancel(): void }) {
         onClick={() => void executeSave('overwrite')}
       >
         {t('覆盖原图')}
-      </Button>
+      </GlassButton>
     </div>
   )
 }
