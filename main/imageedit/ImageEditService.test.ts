@@ -37,18 +37,20 @@ beforeEach(() => {
 
 afterEach(() => library.remove())
 
-it('crops every kind of picture without changing anything else, and paints it in the same colours', async () => {
-  const grey = () => paint().greyscale().toColourspace('b-w')
-  const cases: [name: string, picture: Sharp][] = [
-    ['grey with alpha.png', grey().ensureAlpha(0.5).png()],
-    ['print.jpg', paint().toColourspace('cmyk').withDensity(300).jpeg({ quality: 100 })],
-    ['print.tif', paint().toColourspace('cmyk').withDensity(300).tiff()],
-    ['deep.tiff', paint().toColourspace('rgb16').withDensity(300).tiff({ compression: 'lzw' })],
-    ['scan.tif', grey().withDensity(600).tiff()],
-    ['wide colours.JPG', paint().withIccProfile('p3').jpeg({ quality: 100, chromaSubsampling: '4:4:4' })],
-    ['turned #2.webp', paint().withMetadata({ orientation: 6 }).webp({ quality: 100 })],
-  ]
-  for (const [name, picture] of cases) {
+const grey = () => paint().greyscale().toColourspace('b-w')
+const pictures: [name: string, picture: Sharp][] = [
+  ['grey with alpha.png', grey().ensureAlpha(0.5).png()],
+  ['print.jpg', paint().toColourspace('cmyk').withDensity(300).jpeg({ quality: 100 })],
+  ['print.tif', paint().toColourspace('cmyk').withDensity(300).tiff()],
+  ['deep.tiff', paint().toColourspace('rgb16').withDensity(300).tiff({ compression: 'lzw' })],
+  ['scan.tif', grey().withDensity(600).tiff()],
+  ['wide colours.JPG', paint().withIccProfile('p3').jpeg({ quality: 100, chromaSubsampling: '4:4:4' })],
+  ['turned #2.webp', paint().withMetadata({ orientation: 6 }).webp({ quality: 100 })],
+]
+
+it.each(pictures)(
+  'crops %s without changing anything else, and paints it in the same colours',
+  async (name, picture) => {
     const bytes = await picture.toBuffer()
     await indexFile(library, project, name, bytes)
     const before = await sharp(bytes).metadata()
@@ -76,8 +78,8 @@ it('crops every kind of picture without changing anything else, and paints it in
     expect(Math.abs(green - gray), name).toBeLessThan(6)
     expect(Math.abs(red - Math.min(255, gray * 1.16)), name).toBeLessThan(7)
     expect(Math.abs(blue - gray * 0.84), name).toBeLessThan(6)
-  }
-})
+  },
+)
 
 it('mirrors, then turns, then tilts, and tells the history what was done', async () => {
   const bytes = await paint().png().toBuffer()
