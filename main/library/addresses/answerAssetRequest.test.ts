@@ -133,6 +133,20 @@ it('answers a missing gallery thumbnail with the canvas one and draws it meanwhi
   await vi.waitFor(() => expect(existsSync(getThumbnailPath(thumbnailCacheRoot, hash, 'gallery'))).toBe(true))
 })
 
+it('shows a smaller thumbnail while the folder is away', async () => {
+  await indexFile(library, project, 'picture.png', await paint(2000, 1000))
+  await load(address('picture.png', 'gallery'))
+  const away = `${project.sourceDirectory} away`
+  renameSync(project.sourceDirectory, away)
+  const wanted = address('picture.png', 'canvas')
+  expect(await load(wanted)).toMatchObject({
+    path: expect.stringMatching(/gallery\.webp$/),
+    life: 'no-store',
+  })
+  renameSync(away, project.sourceDirectory)
+  expect(await load(wanted)).toMatchObject({ path: expect.stringMatching(/canvas\.webp$/), life: 'long' })
+})
+
 it('finds an earlier version in the store, else in the unchanged source file', async () => {
   const bytes = await paint(600, 600)
   const hash = await indexFile(library, project, 'picture.png', bytes)

@@ -2,7 +2,7 @@ import { type AssetAddress, readAssetAddress } from '../../../contracts/assets/a
 import { isInsideDirectory } from '../contents/resolveProjectAssetPath'
 import { SharedJobs } from '../SharedJobs'
 import { type AssetFileAnswer, type AssetRequestSources, NO_STORE } from './AssetRequestSources'
-import { findRequestedThumbnail } from './findThumbnail'
+import { findRequestedThumbnail, findSmallerThumbnail } from './findThumbnail'
 import { RememberedAnswers } from './rememberedAnswers'
 import { resolveAsset } from './resolveAsset'
 
@@ -56,7 +56,7 @@ async function resolve(
     return answer
   } catch (error) {
     logger.error('asset.protocol.failed', { ...describe(), error })
-    return { error: FILE_NOT_FOUND }
+    return (request && findSmallerThumbnail(sources, request)) ?? { error: FILE_NOT_FOUND }
   }
 }
 

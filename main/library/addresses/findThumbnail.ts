@@ -7,7 +7,7 @@ import {
 import { isContentHash } from '../contents/hashProjectFile'
 import { decodeProjectAssetRelativePath } from '../contents/resolveProjectAssetPath'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
-import { type AssetFileAnswer, type AssetRequestSources, LONG_LIVED } from './AssetRequestSources'
+import { type AssetFileAnswer, type AssetRequestSources, LONG_LIVED, NO_STORE } from './AssetRequestSources'
 
 /**
  * The thumbnail that an address asks for, if it exists and the space still holds that content. Nearly every
@@ -27,6 +27,21 @@ export function findRequestedThumbnail(
     // What is wrong with the request is told when it is resolved step by step.
     return null
   }
+}
+
+/** While a file can't be read, a smaller thumbnail shows more than none. Pages don't keep it. */
+export function findSmallerThumbnail(
+  sources: AssetRequestSources,
+  address: AssetAddress,
+): AssetFileAnswer | null {
+  const sizes = ['preview', 'canvas', 'gallery', 'list']
+  const place = sizes.indexOf(address.variant)
+  if (place < 0) return null
+  for (const variant of sizes.slice(place + 1)) {
+    const answer = findRequestedThumbnail(sources, { ...address, variant })
+    if (answer) return { ...answer, headers: NO_STORE }
+  }
+  return null
 }
 
 /** The canvas thumbnail stands in for a missing gallery one, which is drawn from it meanwhile. */

@@ -20,7 +20,10 @@ interface PictureProcess {
   idleEnd?: NodeJS.Timeout
 }
 
-const MAX_DURATION_MS = 60_000
+/** What a picture may take of the processor, in seconds. */
+const MAX_WORK = 60
+/** Whoever has to wait so long for a disk or for other programs fails too, but may be tried again. */
+const MAX_DURATION_MS = 150_000
 const IDLE_MS = 5_000
 /** Of processes that were started before there was a picture. */
 const EXPECTING_MS = 60_000
@@ -39,13 +42,13 @@ const limits: Readonly<Record<PictureRoom, { readonly processes: number; readonl
  * Only such a file fails. Those beside it are worked on again, each in a process of its own.
  */
 export class PictureProcesses {
-  readonly #maxDuration: number
+  readonly #maxWork: number
   readonly #waiting: Readonly<Record<PictureRoom, Job[]>> = { shared: [], own: [], large: [] }
   readonly #processes = new Set<PictureProcess>()
   #lastNumber = 0
 
-  constructor(maxDuration = MAX_DURATION_MS) {
-    this.#maxDuration = maxDuration
+  constructor(maxWork = MAX_WORK) {
+    this.#maxWork = maxWork
   }
 
   /** Urgent is what somebody waits for: it goes before the pictures of a scan. */
@@ -112,7 +115,7 @@ export class PictureProcesses {
   }
 
   #start(room: PictureRoom): PictureProcess {
-    const child = startProcess('pictureWorker', import.meta.url, [room])
+    const child = startProcess('pictureWorker', import.meta.url, [room, String(this.#maxWork)])
     // Windows and database go first: a page has to show what is drawn here.
     if (child.pid) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
     const process: PictureProcess = { room, child, jobs: new Map() }
@@ -130,9 +133,9 @@ export class PictureProcesses {
     child.channel?.ref()
     const limit = setTimeout(() => {
       jobs.delete(job.task.number)
-      job.reject(new PictureError('The picture took too long'))
+      job.reject(new Error('The picture took too long'))
       this.#end(process, false)
-    }, this.#maxDuration)
+    }, MAX_DURATION_MS)
     jobs.set(job.task.number, { job, limit })
     // That it can't be reached any more is told by its end.
     child.send(job.task, () => {})
@@ -173,7 +176,8 @@ export class PictureProcesses {
     const isToBlame = hasDied && process.jobs.size === 1
     for (const { job, limit } of process.jobs.values()) {
       clearTimeout(limit)
-      if (isToBlame) job.reject(new PictureError('The picture ended its process'))
+      if (isToBlame)
+        job.reject(new PictureError('The picture ended its process, or kept it busy for too long'))
       else this.#add('own', job)
     }
     this.#fill(process.room)

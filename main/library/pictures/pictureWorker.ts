@@ -35,16 +35,18 @@ export type PictureReply = { readonly number: number } & (
 // The decoders complain of each broken file on the console; its failure is told in the reply.
 for (const level of ['log', 'warn', 'error'] as const) console[level] = () => {}
 
+const noteProgress = endWithParent(Number(process.argv[3]))
 process.on('message', async ({ number, name, parameters }: PictureTask) => {
+  noteProgress()
   const run = tasks[name] as (...parameters: readonly unknown[]) => Promise<unknown>
   const reply: PictureReply = await run(...parameters).then(
     (result) => ({ number, result }),
     (error) => ({ number, ...describeFailure(error) }),
   )
+  noteProgress()
   process.send?.(reply)
 })
 loadSharp()
-endWithParent()
 
 function describeFailure(error: unknown) {
   if (error instanceof NeedsRoom) return { room: error.room }

@@ -10,6 +10,8 @@ import { hashProjectFile } from '../contents/hashProjectFile'
 import { ensureCameraImagePreview, getCameraPreviewPath } from './cameraPicture'
 import { ensureProjectThumbnail, getThumbnailPath } from './ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource, indexImageSource } from './indexImageSource'
+import { PictureError } from './PictureError'
+import { PictureProcesses } from './PictureProcesses'
 import { readPsdDimensions } from './photoshopPicture'
 import { resolveEditorImage } from './resolveEditorImage'
 
@@ -89,6 +91,39 @@ it('converts for the editor what pages would show in other colours or lying on i
       const { width, height, space } = await sharp(answer.path).metadata()
       expect([name, answer.mimeType, `${width}x${height} ${space}`]).toEqual([name, 'image/png', size])
     }
+  }
+})
+
+it('a drawing that never ends fails alone', async () => {
+  const masks = Array.from(
+    { length: 24 },
+    (_, number) =>
+      `<mask id="m${number + 1}"><g mask="url(#m${number})"><rect width="900" height="900" mask="url(#m${number})"/></g></mask>`,
+  ).join('')
+  const endless = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900">${masks}
+    <rect width="900" height="900" mask="url(#m24)"/></svg>`
+  const photo = write('photo.png', await paint(60, 40).png().toBuffer())
+  const processes = new PictureProcesses(1)
+  const draw = (path: string) => processes.run('hashAndDraw', [path, `${path}.webp`], true)
+  const [failed, ...others] = await Promise.allSettled([
+    draw(write('endless.svg', endless)),
+    draw(photo),
+    draw(photo),
+  ])
+  expect(failed).toMatchObject({ status: 'rejected', reason: expect.any(PictureError) })
+  expect(others.map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled'])
+})
+
+it('shows drawings whole whose size is told in centimetres or points', async () => {
+  const drawing = (size: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}"><rect x="90" y="90" width="6" height="6" fill="red"/></svg>`
+  for (const size of ['1in', '72pt', '96']) {
+    const { contentHash, width } = await indexImageSource(write('sized.svg', drawing(size)), cache)
+    const [red] = await sharp(getThumbnailPath(cache, contentHash, 'gallery'))
+      .extract({ left: 495, top: 495, width: 1, height: 1 })
+      .raw()
+      .toBuffer()
+    expect([size, width, (red ?? 0) > 250]).toEqual([size, 96, true])
   }
 })
 

@@ -122,6 +122,20 @@ test('pictures get their upright size and a thumbnail; a broken one fails alone'
   expect(await pathExists(thumbnailPath)).toBe(true)
 })
 
+test('a picture that could not be drawn is tried again only once it has changed', async () => {
+  const picture = await drawPicture(6, 3, 'red').png().toBuffer()
+  write('a.png', Buffer.alloc(picture.length))
+  const time = new Date('2026-01-01')
+  utimesSync(inSpace('a.png'), time, time)
+  expect(await scan()).toMatchObject({ failedCount: 1 })
+  write('a.png', picture)
+  utimesSync(inSpace('a.png'), time, time)
+  expect(await scan()).toMatchObject({ failedCount: 1 })
+  utimesSync(inSpace('a.png'), time, new Date('2026-01-02'))
+  expect(await scan()).toMatchObject({ failedCount: 0 })
+  expect(fileAt('a.png')).toMatchObject({ width: 6 })
+})
+
 test('a picture that was damaged can be replaced by an earlier version', async () => {
   const blue = await drawPicture(6, 3, 'blue').png().toBuffer()
   for (const content of [await drawPicture(6, 3, 'red').png().toBuffer(), blue, 'cut short']) {

@@ -1,6 +1,9 @@
 import { availableParallelism } from 'node:os'
 import { compareNewestFirst } from '../../../contracts/assets/compareNames'
-import { isProjectPsdExtension } from '../../../contracts/assets/fileExtensions'
+import {
+  isProjectCameraImageExtension,
+  isProjectPsdExtension,
+} from '../../../contracts/assets/fileExtensions'
 import { describeFailure } from '../describeFailure'
 import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
@@ -140,17 +143,22 @@ async function hashFiles(
     }
   }
 
-  const quickFiles = files.filter((file) => !isSlow(file)).values()
-  const slowFiles = files.filter(isSlow).values()
+  const listOf = (kind: FileKind) => files.filter((file) => findKind(file) === kind).values()
+  const [quick, lone, slow] = [listOf('quick'), listOf('lone'), listOf('slow')]
+  // None waits for files of another kind, and who has no more of his own helps with the others.
   await Promise.all([
-    ...Array.from({ length: availableParallelism() + 4 }, () => hashAll(quickFiles, slowFiles)),
-    ...Array.from({ length: SLOW_FILES_TOGETHER }, () => hashAll(slowFiles, quickFiles)),
+    ...Array.from({ length: availableParallelism() + 4 }, () => hashAll(quick, lone, slow)),
+    ...Array.from({ length: Math.ceil(availableParallelism() / 2) }, () => hashAll(lone, slow)),
+    ...Array.from({ length: SLOW_FILES_TOGETHER }, () => hashAll(slow)),
   ])
   if (processedCount > reportedCount) report()
   return failures
 }
 
-/** Such files go beside the others, which would have to wait for them. */
-function isSlow({ extension, size }: ScannedFile): boolean {
-  return size > SLOW_FILE_BYTES || isProjectPsdExtension(extension)
+/** "lone" are drawings and camera pictures, each of which takes a process for itself. */
+type FileKind = 'quick' | 'lone' | 'slow'
+
+function findKind({ extension, size }: ScannedFile): FileKind {
+  if (size > SLOW_FILE_BYTES || isProjectPsdExtension(extension)) return 'slow'
+  return extension === 'svg' || isProjectCameraImageExtension(extension) ? 'lone' : 'quick'
 }
