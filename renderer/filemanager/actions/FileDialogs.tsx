@@ -5,6 +5,7 @@ import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { Input } from '../../shell/kit/Input'
 import { Modal } from '../../shell/kit/Modal'
+import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -19,6 +20,7 @@ const NAMED_FILES = 4
 export function DeleteFilesDialog(scene: FileScene) {
   const targets = useStore(fileManagerStore, (state) => state.deleteTargets)
   const isDeleting = useStore(fileManagerStore, (state) => state.isDeleting)
+  const isEnglish = useAppLanguage() === 'en'
   const [asksNoMore, setAsksNoMore] = useState(false)
   const isOpen = targets.length > 0
   useEffect(() => {
@@ -37,7 +39,9 @@ export function DeleteFilesDialog(scene: FileScene) {
           {targets.length === 1 && first ? (
             <>
               {t('确认将')}
-              <em>「{getCanvasAssetName(first)}」</em>
+              {isEnglish && ' '}
+              <em>{isEnglish ? `“${getCanvasAssetName(first)}”` : `「${getCanvasAssetName(first)}」`}</em>
+              {isEnglish && ' '}
               {t('移至回收站吗？')}
             </>
           ) : (
