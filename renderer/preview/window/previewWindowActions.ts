@@ -4,12 +4,16 @@ import { desktopApi } from '../../shell/desktopApi'
 import { followWindowState } from '../../shell/followWindowState'
 import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
 import { t } from '../../shell/language/t'
+import { previewStore } from '../previewStore'
 import { readErrorText } from '../readErrorText'
 import { previewWindowStore } from './previewWindowStore'
 import { changeRecords, getElements, readSpace, showFirstFile } from './spaceFiles'
 
 /** The window goes at the latest after this time, also when the preview had nothing to fade out. */
 const LONGEST_EXIT = 240
+
+/** A file that isn't shown by then no longer holds back its neighbours. */
+const LONGEST_HEAD_START = 1500
 
 let exit: ReturnType<typeof setTimeout> | undefined
 
@@ -28,8 +32,8 @@ export function closeMessage(message: AppMessage): void {
 /** Fills the window and keeps it up to date. Answers the function that ends this. */
 export function startPreviewWindow(projectId: string, elementId: string): () => void {
   previewWindowStore.setState({ projectId, elementId })
-  void showFirstFile()
-  void readSpace()
+  // Reading a large space would hold up the one picture that the user waits for.
+  void showFirstFile().then(waitForContent).then(readSpace)
   void readSurroundings(projectId)
   const endings = [
     desktopApi.onPreviewAssetChanged((changedId) => {
@@ -45,6 +49,19 @@ export function startPreviewWindow(projectId: string, elementId: string): () => 
     clearTimeout(exit)
     for (const end of endings) end()
   }
+}
+
+/** Resolves when the file's content stands, or has failed, or takes its time. */
+function waitForContent(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, LONGEST_HEAD_START)
+    const stop = previewStore.subscribe(({ status }) => {
+      if (status === 'loading') return
+      stop()
+      clearTimeout(timer)
+      resolve()
+    })
+  })
 }
 
 async function readSurroundings(projectId: string): Promise<void> {
