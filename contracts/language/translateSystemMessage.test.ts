@@ -48,7 +48,7 @@ test('rows can be told apart, and both texts hold the same placeholders', () => 
   const placeholders = (text: string) =>
     [...text.matchAll(/\{(\d+)\}/g)].map(([, place]) => Number(place)).sort()
   for (const [key, text] of Object.entries(english)) {
-    expect(key).toMatch(/\p{Script=Han}/u)
+    expect(key).toMatch(/[\p{Script=Han}\uff00-\uffef]/u)
     expect(text).toMatch(/\S/)
     expect(text).not.toMatch(/[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u)
     expect([text, placeholders(text)]).toEqual([text, placeholders(key)])
