@@ -29,7 +29,7 @@ test.each([
   ['{"a":["red","teal"],"b":[],"c":"red"}', { a: ['red'] }],
   ['[["red"]]', {}],
   ['red', {}],
-])('of the stored colours %s the known ones are read', async (text, expected) => {
+])('of the stored colours %s the known ones are read', (text, expected) => {
   stored.set('briskloom.file-manager.colors.v2.space', text)
-  expect(await readColorIndex('space')).toEqual(expected)
+  expect(readColorIndex('space')).toEqual(expected)
 })
