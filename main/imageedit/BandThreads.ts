@@ -1,12 +1,12 @@
 import { once } from 'node:events'
-import { availableParallelism } from 'node:os'
 import type { Worker } from 'node:worker_threads'
 import { startWorker } from '../library/startWorker'
 import type { BandReply } from './bandWorker'
 import type { SharedPixels } from './PictureEdit'
 import { type BandTask, type BandWork, workOnBands } from './workOnBands'
 
-const THREADS = Math.min(8, availableParallelism())
+/** Starting one costs as much as a tenth of the work on a photo; more than these no longer pay. */
+const THREADS = 4
 /** Enough bands for the threads to finish together, and few enough rows for little memory. */
 const BAND_PIXELS = 1_000_000
 

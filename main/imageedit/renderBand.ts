@@ -52,6 +52,7 @@ function readRows({ source, inverse, crop }: PictureDrawing, firstRow: number, p
     warpPerspective(source, inverse, crop, firstRow, pixels)
     return
   }
+  if (pixels.buffer === source.data.buffer) return
   const start = firstRow * source.width * source.channels
   pixels.set(source.data.subarray(start, start + pixels.length))
 }

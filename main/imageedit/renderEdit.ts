@@ -92,7 +92,9 @@ async function paint(sourcePath: string, edit: PictureEdit, painting: Painting):
     const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop)))
     const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
     const source = await reading
-    const target = makeSharedPixels(crop.width, crop.height, source.channels)
+    // Where each pixel becomes only its own successor, the picture changes in place.
+    const needsOthers = inverse || sharpening
+    const target = needsOthers ? makeSharedPixels(crop.width, crop.height, source.channels) : source
     await threads.run(target, { drawing: { source, inverse, crop, colorTable, sharpening } })
     if (cover.softLight || cover.vignette || cover.grain) {
       const blurred = cover.softLight && (await blur(target, cover.softLight.blur))
