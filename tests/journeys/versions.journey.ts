@@ -127,6 +127,8 @@ test('a window of its own shows a file, is closed and opened for another one, an
   const page = await application.getPage('preview')
   const title = page.locator('.preview-header h1')
   await expect.poll(() => title.textContent()).toBe('stones.jpg')
+  // The file comes first, its neighbours follow.
+  await page.locator('.thumb-strip').waitFor()
   await page.keyboard.press('ArrowLeft')
   await expect.poll(() => title.textContent()).toBe('notes.md')
   await button('关闭预览', page).click()
