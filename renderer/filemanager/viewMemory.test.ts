@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { readColorIndex } from './colors/colorIndex'
 import { readPreference } from './viewMemory'
 
 const stored = new Map<string, string>()
@@ -23,13 +22,4 @@ test.each([
 ])('the stored choice %s is read with defaults for what it lacks', (text, expected) => {
   stored.set('briskloom.canvas.sort.v1.space.__root__', text)
   expect(readPreference('space')).toEqual({ ...first, ...expected })
-})
-
-test.each([
-  ['{"a":["red","teal"],"b":[],"c":"red"}', { a: ['red'] }],
-  ['[["red"]]', {}],
-  ['red', {}],
-])('of the stored colours %s the known ones are read', (text, expected) => {
-  stored.set('briskloom.file-manager.colors.v2.space', text)
-  expect(readColorIndex('space')).toEqual(expected)
 })

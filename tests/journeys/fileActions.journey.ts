@@ -73,13 +73,15 @@ test('a second try takes the files that a first one left behind', async () => {
   await dialog.getByRole('button', { name: '移至回收站' }).click()
   await page.getByRole('alert').waitFor()
   await card('lamp').waitFor({ state: 'detached' })
+  // Out of the way: with the folder that took its place, the file may have left the space by now.
   rmSync(join(library, 'capsules.jpg'), { recursive: true })
-  copyFileSync(new URL('capsules.jpg', pictures), join(library, 'capsules.jpg'))
+  await card('capsules').waitFor({ state: 'detached' })
   await dialog.getByRole('button', { name: '移至回收站' }).click()
   await dialog.waitFor({ state: 'detached' })
   await card('bottles').waitFor({ state: 'detached' })
   expect(readdirSync(library).sort()).toEqual(['fjord.jpg', 'gate.jpg', 'stones.jpg'])
   await page.keyboard.press('Escape')
+  await button('框选和批量选择').waitFor()
 })
 
 test('the preview goes on to the next file when the shown one is thrown away', async () => {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
+import { test } from 'vitest'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getRelationRows } from './relationRows'
