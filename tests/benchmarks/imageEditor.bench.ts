@@ -62,7 +62,11 @@ function countSmoothFrames(page: Page, selector: string): Promise<number> {
     const element = document.querySelector(selector)
     if (!element) throw new Error(`There is no ${selector}.`)
     const { left, top, width, height } = element.getBoundingClientRect()
-    const send = (type: string, distance: number) =>
+    const frames: number[] = []
+    let last = await new Promise<number>(requestAnimationFrame)
+    for (let frame = 0; frame <= 180; frame += 1) {
+      const distance = 60 * Math.sin(frame / 15)
+      const type = frame === 0 ? 'pointerdown' : frame === 180 ? 'pointerup' : 'pointermove'
       element.dispatchEvent(
         new PointerEvent(type, {
           bubbles: true,
@@ -72,16 +76,10 @@ function countSmoothFrames(page: Page, selector: string): Promise<number> {
           clientY: top + height / 2 + distance,
         }),
       )
-    send('pointerdown', 0)
-    const frames: number[] = []
-    let last = await new Promise<number>(requestAnimationFrame)
-    for (let frame = 0; frame < 180; frame += 1) {
-      send('pointermove', 60 * Math.sin(frame / 15))
       const now = await new Promise<number>(requestAnimationFrame)
       frames.push(now - last)
       last = now
     }
-    send('pointerup', 0)
     return Math.round((frames.filter((time) => time < 20).length / frames.length) * 100)
   }, selector)
 }
