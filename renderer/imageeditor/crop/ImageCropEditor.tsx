@@ -218,7 +218,6 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
                     </TurnedLayer>
                   </div>
                 )}
-                <div className="crop-shade" />
               </div>
               <CropBox
                 place={savedPlace}
