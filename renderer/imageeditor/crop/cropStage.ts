@@ -34,12 +34,11 @@ export function resizeCrop(start: CropRect, handle: CropHandle, dx: number, dy: 
     ? resizeRatio(start, handle, x, y, ratio, canvas, minimum)
     : resizeFree(start, handle, x, y, canvas, minimum)
   changeEdit({ crop })
-  editorStore.setState({ view: crop })
+  editorStore.setState({ view: crop, boxSize: crop })
 }
 
-/** The box takes the shape of the crop that was dragged. */
+/** The box eases into its place, in the shape of the crop that was dragged. */
 export function endResize(): void {
-  editorStore.setState(({ edit }) => ({ boxSize: edit.crop }))
   settle()
   commitEdit()
 }
@@ -47,7 +46,6 @@ export function endResize(): void {
 /** A key moves an edge by pixels of the picture. */
 export function nudgeCrop(handle: CropHandle, dx: number, dy: number, scale: number): void {
   resizeCrop(editorStore.getState().view, handle, dx * scale, dy * scale, scale)
-  editorStore.setState(({ edit }) => ({ boxSize: edit.crop }))
   commitEdit()
 }
 
