@@ -4,6 +4,7 @@ import { Trash2 } from '../../shell/kit/icons'
 import { isSecondClick } from '../../shell/kit/isSecondClick'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
+import { InkBlendBackground } from './InkBlendBackground'
 import './ProjectCard.css'
 import type { SpaceCard } from './spaceCards'
 
@@ -15,7 +16,7 @@ export interface ProjectCardProps {
 
 /** A space as a lit slide. */
 export function ProjectCard({ item, style }: ProjectCardProps) {
-  const { title, subtitle, image, ariaLabel, onPrefetch, onActivate, onDelete } = item
+  const { title, subtitle, image, ariaLabel, onPrefetch, onActivate, onDelete, position, hasNoPicture } = item
   return (
     <article className="project-card lit-edge" style={style}>
       <button
@@ -27,7 +28,11 @@ export function ProjectCard({ item, style }: ProjectCardProps) {
         onClick={(event) => isSecondClick(event) || onActivate()}
       >
         <span className="project-card-art" aria-hidden="true">
-          {image && <img src={loadableAddress(image)} alt="" decoding="sync" draggable={false} />}
+          {image ? (
+            <img src={loadableAddress(image)} alt="" decoding="sync" draggable={false} />
+          ) : (
+            hasNoPicture && <InkBlendBackground paletteIndex={position} />
+          )}
         </span>
         <span className="project-card-words">
           <b className="cut-text">{title}</b>

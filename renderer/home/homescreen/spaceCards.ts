@@ -14,6 +14,10 @@ export interface SpaceCard {
   readonly title: string
   readonly subtitle: string
   readonly image?: string
+  /** It is known that there is none; until then the card waits for it. */
+  readonly hasNoPicture: boolean
+  /** Place among all spaces. */
+  readonly position: number
   /** Width by height of the picture. */
   readonly aspectRatio?: number
   readonly ariaLabel: string
@@ -33,7 +37,7 @@ export function useSpaceCards(): readonly SpaceCard[] {
   const scanJobs = useStore(appStore, (state) => state.scanJobs)
   const fileCounts = useStore(appStore, (state) => state.fileCounts)
   const openingProjectId = useStore(appStore, (state) => state.openingProjectId)
-  return projects.map((project) => {
+  return projects.map((project, position) => {
     const { id, name } = project
     const file = previewFiles.get(id)
     const job = scanJobs.get(id)
@@ -43,6 +47,8 @@ export function useSpaceCards(): readonly SpaceCard[] {
       title: name,
       subtitle: id === openingProjectId ? t('正在打开…') : formatProjectScanLabel(job, count),
       image: file && getPreviewAddress(file),
+      hasNoPicture: previewFiles.has(id) && !file,
+      position,
       aspectRatio: file?.width && file.height ? file.width / file.height : undefined,
       ariaLabel: t('打开空间 {0}', name),
       onPrefetch: () => void requestProjectInitialFiles(id).catch(() => {}),
