@@ -4,7 +4,7 @@ import { findDrives } from './findDrives'
 const table = [
   '22 1 8:1 / / rw - ext4 /dev/sda1 rw',
   '30 22 8:17 / /media/my\\040disk rw - vfat /dev/sdb1 rw',
-  '31 22 0:50 / /home/ann/work/nas rw - nfs server:/ rw',
+  '31 22 0:50 / /home/ann/disks/nas rw - nfs server:/ rw',
   '32 22 0:51 / /mnt rw - autofs auto rw',
   '33 32 0:52 / /mnt rw - nfs server:/ rw',
 ].join('\n')
@@ -12,7 +12,7 @@ const table = [
 test.each([
   ['/home/ann/pictures', ['22'], false],
   ['/home/ann/work', ['22', '31'], false],
-  ['/home/ann/work/nas/shots', ['31'], false],
+  ['/home/ann/disks/nas/shots', ['31'], false],
   ['/media/my disk', ['30'], true],
   ['/media/my disk 2', ['22'], false],
   ['/mnt', ['33'], true],
