@@ -11,7 +11,7 @@ const table = [
 
 test.each([
   ['/home/ann/pictures', ['22'], false],
-  ['/home/ann/work', ['22', '31'], false],
+  ['/home/ann/disks', ['22', '31'], false],
   ['/home/ann/disks/nas/shots', ['31'], false],
   ['/media/my disk', ['30'], true],
   ['/media/my disk 2', ['22'], false],
