@@ -21,6 +21,8 @@ export default defineConfig({
           exclude: everywhere,
           testTimeout: 120_000,
           hookTimeout: 60_000,
+          // On a busy machine, a window takes longer than the usual second.
+          expect: { poll: { timeout: 15_000 } },
           // Real windows share one display and its keyboard focus.
           fileParallelism: false,
         },

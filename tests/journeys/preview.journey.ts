@@ -62,6 +62,7 @@ const preview = () => page.getByRole('dialog')
 const readName = () => page.locator('.preview-header h1').textContent()
 const readFacts = async () => (await page.locator('.preview-facts').innerText()).split(/\s*\n\s*/)
 const show = async (name: string) => {
+  if ((await preview().isVisible()) && (await readName()) === name) return
   if (await preview().isVisible()) await page.locator('.thumb-strip').getByRole('button', { name }).click()
   else await card(name).click()
   await expect.poll(readName).toBe(name)
