@@ -8,6 +8,7 @@ import {
   isSpineFile,
   isTextFile,
 } from '../organize/fileKinds'
+import { getAssetExtension } from '../organize/gameAssets'
 
 /** How the small picture of a file that has none of its own is drawn. */
 export type CanvasNodePreviewKind =
@@ -28,4 +29,26 @@ const rules: readonly (readonly [CanvasNodePreviewKind, (name: string) => boolea
 export function getCanvasNodePreviewKind({ asset, label }: CanvasImageElement): CanvasNodePreviewKind {
   const name = asset.originalName || asset.sourceRelativePath || asset.title || label
   return rules.find(([, holds]) => holds(name))?.[0] ?? 'none'
+}
+
+const badges: Partial<Record<CanvasNodePreviewKind, string>> = {
+  fbx: 'FBX',
+  model: '3D',
+  spine: 'SPINE',
+  dragonbones: 'DB',
+  pdf: 'PDF',
+  docx: 'DOCX',
+}
+const textBadges: Readonly<Record<string, string>> = { json: 'JSON', md: 'MD', csv: 'CSV' }
+
+/** At most six letters that tell what a file is. */
+export function getCanvasNodeFileBadge(element: CanvasImageElement): string {
+  const { asset, label, src, previewSrc } = element
+  if ([src, previewSrc].some((address) => /^(?:https?|blob):/i.test(address ?? ''))) return 'URL'
+  const names = [asset.originalName, asset.sourceRelativePath, asset.title, label]
+  const extension = names.map((name) => getAssetExtension(name ?? '')).find(Boolean) ?? ''
+  const kind = getCanvasNodePreviewKind(element)
+  if (kind === 'text') return textBadges[extension] ?? 'TXT'
+  if (extension === 'jpeg') return 'JPG'
+  return badges[kind] ?? (extension.slice(0, 6).toUpperCase() || 'FILE')
 }

@@ -167,6 +167,14 @@ test('a file that changed on disk shows its working version until the user decid
   expect(afterwards?.asset.version).toBe(2)
 })
 
+test('a renamed file is shown from its new place', () => {
+  const renamed = file('models/new.gltf')
+  const known = record('models/new.gltf', ['a'])
+  const versions = known.versions.map((version) => ({ ...version, sourceRelativePath: 'old.gltf' }))
+  const [element] = createDesktopFileElements('S', [renamed], [{ ...known, versions }], shown)
+  expect(element?.previewSrc).toContain('briskloom-asset://S/models/new.gltf?')
+})
+
 test('a later read gives back the elements, and the list, of all that did not change', () => {
   const read = (size = 1) => ({
     files: ['a.png', 'b.png', 'c.png'].map((path) => file(path, { size: path === 'b.png' ? size : 1 })),

@@ -119,10 +119,13 @@ function isSameVersion(one: DesktopAssetVersion, other: DesktopAssetVersion | un
   )
 }
 
-/** A file that changed on disk shows its working version until the user has decided about the change. */
+/**
+ * A file that changed on disk shows its working version until the user has decided about the change. One that was only
+ * renamed is shown from its place, beside its textures and other companions.
+ */
 function isPresentContent(file: ProjectFile, record: DesktopAsset): boolean {
   const working = record.versions.find((version) => version.id === record.workingVersionId)
-  return working?.contentHash === file.contentHash && working?.sourceRelativePath === file.relativePath
+  return working?.contentHash === file.contentHash
 }
 
 function projectOnlyVersion(projectId: string, file: ProjectFile): CanvasAssetVersion {

@@ -1,0 +1,81 @@
+import { useEffect, useState } from 'react'
+import { createStore, useStore } from '../../shell/store/createStore'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { fileExtension, getAssetKindSource } from '../organize/fileKinds'
+import { drawNodePreview } from './drawNodePreview'
+import { type CanvasNodePreviewKind, getCanvasNodePreviewKind } from './nodePreviewKind'
+import { getCachedPreview, onPreviewRoom, requestPreview } from './nodePreviewQueue'
+
+/** These are drawn from several files. Any of them can change, and the address tells only of the first. */
+const KINDS_WITH_COMPANIONS: ReadonlySet<CanvasNodePreviewKind> = new Set([
+  'fbx',
+  'model',
+  'spine',
+  'dragonbones',
+])
+const companions = createStore({ revision: 0 })
+
+/** Has the pictures of files with textures and other companions drawn anew: one of those may have changed. */
+export function forgetPreviewsWithCompanions(): void {
+  companions.setState(({ revision }) => ({ revision: revision + 1 }))
+}
+
+/**
+ * The drawn picture of a file that is neither a picture nor a film, or null while there is none. It is shared: copy
+ * from it, and never draw into it. While not enabled, nothing is drawn, but what has been drawn before is shown.
+ */
+export function useCanvasNodePreview(
+  element: CanvasImageElement,
+  enabled: boolean,
+): HTMLCanvasElement | null {
+  const revision = useStore(companions, (state) => state.revision)
+  const kind = getCanvasNodePreviewKind(element)
+  const source = getPreviewSource(element)
+  const key = kind === 'none' || !source ? '' : previewKey(kind, source, element, revision)
+  const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as HTMLCanvasElement | null })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the file's picture is another one.
+  useEffect(() => {
+    if (!key) return
+    let isWanted = true
+    let release = () => {}
+    const show = (picture: HTMLCanvasElement | null) => {
+      if (isWanted) setDrawn({ elementId: element.id, key, picture })
+    }
+    const ask = () => {
+      const request = requestPreview(key, (signal) => drawNodePreview(kind, element, source, signal))
+      release = request?.release ?? onPreviewRoom(ask)
+      request?.promise.then(show)
+    }
+    const cached = getCachedPreview(key)
+    if (cached) show(cached)
+    else if (enabled) ask()
+    return () => {
+      isWanted = false
+      release()
+    }
+  }, [key, enabled])
+
+  if (!key) return null
+  if (drawn.key === key) return drawn.picture
+  // The picture of the file's last state stays until the new one is there.
+  return getCachedPreview(key) ?? (enabled && drawn.elementId === element.id ? drawn.picture : null)
+}
+
+/** Stand-ins are data addresses, and no files to draw from. */
+function getPreviewSource({ src, previewSrc }: CanvasImageElement): string {
+  return [previewSrc, src].find((address) => address && !address.startsWith('data:')) ?? ''
+}
+
+function previewKey(
+  kind: CanvasNodePreviewKind,
+  source: string,
+  element: CanvasImageElement,
+  revision: number,
+): string {
+  const key = `${kind}:${source}:${element.asset.size ?? 'unknown'}`
+  // A text in JSON can turn out to be a skeleton.
+  const hasCompanions =
+    KINDS_WITH_COMPANIONS.has(kind) || fileExtension(getAssetKindSource(element)) === 'json'
+  return hasCompanions ? `${key}:${revision}` : key
+}
