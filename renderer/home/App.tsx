@@ -1,8 +1,9 @@
-import { useEffect, useMemo } from 'react'
+import { type ComponentType, useEffect, useMemo } from 'react'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
 import { createElementActions } from '../canvascore/projection/elementActions'
 import { FileManagerView } from '../filemanager/FileManagerView'
+import type { FileManagerViewProps } from '../filemanager/FileManagerViewProps'
 import { desktopApi } from '../shell/desktopApi'
 import { MessageToasts } from '../shell/kit/MessageToasts'
 import { useAppLanguage } from '../shell/language/appLanguage'
@@ -26,8 +27,13 @@ import { revealProjectDirectory } from './spaces/relinkProject'
 import { AppUpdateModal } from './updates/AppUpdateModal'
 import { downloadUpdate, followUpdates, installUpdate } from './updates/followUpdates'
 
+export interface AppProps {
+  /** Shows an open space. */
+  readonly SpaceView?: ComponentType<FileManagerViewProps>
+}
+
 /** The main window: the home screen, or the open space. */
-export function App() {
+export function App({ SpaceView = FileManagerView }: AppProps) {
   useAppLanguage()
   const activeProject = useStore(appStore, (state) => state.activeProject)
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
@@ -44,7 +50,7 @@ export function App() {
   }, [projectsLoaded])
   return (
     <>
-      {activeProject ? <OpenSpace key={activeProject.id} project={activeProject} /> : <HomeScreen />}
+      {activeProject ? <OpenSpace project={activeProject} SpaceView={SpaceView} /> : <HomeScreen />}
       <Messages />
       <UpdateDialog />
       <DeleteProjectDialog />
@@ -53,7 +59,11 @@ export function App() {
   )
 }
 
-function OpenSpace({ project }: { readonly project: LocalProject }) {
+interface OpenSpaceProps extends Required<AppProps> {
+  readonly project: LocalProject
+}
+
+function OpenSpace({ project, SpaceView }: OpenSpaceProps) {
   const { id } = project
   const projects = useStore(appStore, (state) => state.projects)
   const fileCounts = useStore(appStore, (state) => state.fileCounts)
@@ -75,7 +85,7 @@ function OpenSpace({ project }: { readonly project: LocalProject }) {
   const actions = useMemo(() => createElementActions(id, { showMessage, changeRecords }), [id])
   return (
     <>
-      <FileManagerView
+      <SpaceView
         project={project}
         projects={projects}
         projectFileCounts={fileCounts}

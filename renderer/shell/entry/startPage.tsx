@@ -48,6 +48,10 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       const { App } = await import('../../home/App')
       return <App />
     }
+    case 'canvas-test': {
+      const { DeveloperApp } = await import('../../home/developerView/DeveloperApp')
+      return <DeveloperApp {...view} />
+    }
     case 'preview': {
       const { PreviewWindowApp } = await import('../../preview/window/PreviewWindowApp')
       return <PreviewWindowApp {...view} />

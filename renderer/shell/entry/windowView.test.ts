@@ -9,7 +9,7 @@ test.each([
   ['view=preview&projectId=p&elementId=', { name: 'main' }],
   ['view=image-editor&projectId=p&assetId=a', { name: 'image-editor', projectId: 'p', assetId: 'a' }],
   ['view=image-editor&projectId=p', { name: 'main' }],
-  ['view=canvas-test&projectId=p', { name: 'main' }],
+  ['view=canvas-test&projectId=p', { name: 'canvas-test', projectId: 'p' }],
 ])('the address "?%s" opens its view', (query, view) => {
   expect(readWindowView(new URLSearchParams(query))).toEqual(view)
 })
