@@ -33,6 +33,14 @@ export function assetUrl(
   )
 }
 
+/**
+ * The address of a file that another file names: a model's texture, a skeleton's atlas. It may be missing or written in
+ * another letter case, and its content isn't known.
+ */
+export function companionUrl(projectId: string, relativePath: string): string {
+  return `${ASSET_ADDRESS_START}${projectId}/${encodeURIComponent(relativePath).replaceAll('%2F', '/')}`
+}
+
 /** The address of a stored version's content. */
 export function historyAssetUrl(
   projectId: string,
@@ -73,6 +81,7 @@ export interface AssetAddress {
   /** Set when the address names a stored version instead of a file. */
   readonly historyHash: string | null
   readonly variant: string
+  /** Null in the address of a companion. */
   readonly revision: string | null
   readonly media: string | null
 }

@@ -222,6 +222,8 @@ export interface AssetFile {
 export interface AssetFailure {
   /** A network error code, for example -6: file not found. */
   readonly error: number
+  /** The page only tried its luck: it gets an empty answer, and its console no error. */
+  readonly isExpected?: boolean
 }
 
 /** None of them is attached to a window. Null: the user cancelled. */

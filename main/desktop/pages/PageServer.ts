@@ -145,7 +145,7 @@ export class PageServer {
       return
     }
     const answer = await pending
-    if ('error' in answer) return refuse(response, 404)
+    if ('error' in answer) return refuse(response, answer.isExpected ? 204 : 404)
     await sendFile(request, response, { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } })
   }
 

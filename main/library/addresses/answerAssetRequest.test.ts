@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   type AssetVariant,
   assetUrl,
+  companionUrl,
   historyAssetUrl,
   withVariant,
 } from '../../../contracts/assets/assetAddress'
@@ -94,6 +95,18 @@ it('refuses what is not of the space, and logs why', async () => {
     expect([wrong, await answer(wrong)]).toEqual([wrong, { error: -6 }])
     expect(logger.error.mock.lastCall?.[1].error.message).toBe(reason)
   }
+})
+
+it('finds a file by what another says of it, and takes a missing one as expected', async () => {
+  for (const name of ['Maps/Wood #1_100%.PNG', 'Maps/Wood #1x100%.PNG', 'Mo\u0308bel.png']) {
+    await indexFile(library, project, name, await paint(10, 10))
+  }
+  const find = (path: string) => answer(companionUrl(project.id, path))
+  const placeOf = (path: string) => expect.objectContaining({ path: join(project.sourceDirectory, path) })
+  expect(await find('maps/wood #1_100%.png')).toEqual(placeOf('Maps/Wood #1_100%.PNG'))
+  expect(await find('MÖBEL.png')).toEqual(placeOf('Mo\u0308bel.png'))
+  expect(await find('maps/metal.png')).toEqual({ error: -6, isExpected: true })
+  expect(logger.error).not.toHaveBeenCalled()
 })
 
 it('never keeps a changed file under the hash of its earlier content', async () => {

@@ -9,6 +9,7 @@ import { resolveAsset } from './resolveAsset'
 /** The page sees a failed load; the reason goes to the log. */
 export interface AssetFailureAnswer {
   readonly error: number
+  readonly isExpected?: boolean
 }
 
 export type AssetRequestAnswer = AssetFileAnswer | AssetFailureAnswer
@@ -55,6 +56,10 @@ async function resolve(
     }
     return answer
   } catch (error) {
+    if (request?.revision === null) {
+      logger.info('asset.protocol.companion-missing', { ...describe(), error })
+      return { error: FILE_NOT_FOUND, isExpected: true }
+    }
     logger.error('asset.protocol.failed', { ...describe(), error })
     return (request && findSmallerThumbnail(sources, request)) ?? { error: FILE_NOT_FOUND }
   }

@@ -81,9 +81,12 @@ async function resolveFile(
   project: LocalProject,
   { path: encodedPath, variant, revision }: AssetAddress,
 ): Promise<AssetFileAnswer> {
-  const relativePath = decodeProjectAssetRelativePath(encodedPath)
-  const indexed = sources.files.getByRelativePath(project.id, relativePath)
+  const writtenPath = decodeProjectAssetRelativePath(encodedPath)
+  const indexed =
+    sources.files.getByRelativePath(project.id, writtenPath) ??
+    (revision === null ? sources.files.findByWrittenPath(project.id, writtenPath) : null)
   if (!indexed) throw new Error('Asset not found')
+  const { relativePath } = indexed
   const { path, ...expected } = await folderProcesses.ask(
     'findReadableFile',
     project.sourceDirectory,

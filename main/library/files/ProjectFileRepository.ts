@@ -96,6 +96,16 @@ export class ProjectFileRepository {
     return row ? toProjectFile(row) : null
   }
 
+  /** Finds a file by a path that some other program wrote down, in its own letter case or form of accents. */
+  findByWrittenPath(projectId: string, writtenPath: string): ProjectFile | null {
+    const wanted = foldPath(writtenPath)
+    const pattern = wanted.replace(/[\\%_]/g, '\\$&').replace(/[^ -~]+/g, '%')
+    for (const row of this.#statements.findAlike.iterate({ projectId, pattern })) {
+      if (foldPath(row.relativePath) === wanted) return toProjectFile(row)
+    }
+    return null
+  }
+
   /** Null for an unknown file and for one that has not been hashed. */
   getContentHash(projectId: string, relativePath: string): string | null {
     return this.#statements.findContentHash.get({ projectId, relativePath }) ?? null
@@ -220,6 +230,10 @@ interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadabl
   readonly createdAt: string
 }
 
+function foldPath(path: string): string {
+  return path.normalize('NFC').toLowerCase()
+}
+
 function toProjectFile({ width, height, ...row }: FileRow): ProjectFile {
   return projectFileSchema.parse({ ...row, width: width ?? undefined, height: height ?? undefined })
 }
@@ -240,6 +254,8 @@ function prepareStatements(database: ProjectDatabase) {
       ${selectFile} WHERE ${ofActiveProject} ORDER BY modified_at DESC, relative_path LIMIT @limit`),
     findFile: database.prepare<[{ projectId: string; relativePath: string }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND relative_path = @relativePath`),
+    findAlike: database.prepare<[{ projectId: string; pattern: string }], FileRow>(`
+      ${selectFile} WHERE ${ofActiveProject} AND relative_path LIKE @pattern ESCAPE '\\'`),
     findById: database.prepare<[{ projectId: string; fileId: string }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND id = @fileId`),
     findContentHash: database

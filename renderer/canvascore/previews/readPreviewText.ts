@@ -20,7 +20,8 @@ export async function fetchTextPreview(
   { maxBytes = TEXT_PREVIEW_MAX_BYTES, signal }: TextPreviewOptions = {},
 ): Promise<TextPreview> {
   const response = await fetch(loadableAddress(source), { signal })
-  if (!response.ok) throw new Error('文本读取失败')
+  // A companion that isn't there has an empty answer.
+  if (response.status !== 200) throw new Error('文本读取失败')
   const { bytes, truncated } = await readPreviewResponseBytes(response, maxBytes)
   return { text: decodeText(bytes), truncated }
 }
