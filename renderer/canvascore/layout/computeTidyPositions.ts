@@ -1,0 +1,92 @@
+import type { CanvasElement, CanvasGroupElement } from '../model/canvasElement'
+import {
+  getCanvasFolderPath,
+  normalizeFolderPath,
+  type OrganizeEntry,
+  UNGROUPED_FOLDER_PATH,
+} from '../organize/organizeEntry'
+import { arrangeTidyBlock, type TidyLayoutOptions } from './arrangeTidyBlock'
+import { type Box, getBounds } from './bounds'
+import {
+  CANVAS_NODE_GAP,
+  CANVAS_NODE_ROW_GAP,
+  FOLDER_FRAME_BOTTOM_SPACE,
+  FOLDER_FRAME_GAP,
+  FOLDER_FRAME_HORIZONTAL_PADDING,
+  FOLDER_FRAME_TOP_SPACE,
+} from './nodeMetrics'
+
+/** Room above the members of a stored group, for its own title. */
+const FOLDER_GROUP_NODE_TOP_SPACE = FOLDER_FRAME_TOP_SPACE + 18
+
+/**
+ * Where the entries' elements stand, by their ids, when they are laid out from (0, 0) on: a block for each folder or
+ * group, one below the other. Stored groups of a folder move along with its pictures.
+ */
+export function computeTidyPositions(
+  elements: readonly CanvasElement[],
+  entries: readonly OrganizeEntry[],
+  options: Omit<TidyLayoutOptions, 'nodeGap'> & { readonly nodeGap?: number },
+): Map<string, Box> {
+  const nodeGap = Math.max(0, options.nodeGap ?? CANVAS_NODE_GAP)
+  const indent = hasLooseAndFiled(entries) ? FOLDER_FRAME_HORIZONTAL_PADDING : 0
+  const places = new Map<string, Box>()
+  let top = 0
+  for (const [path, block] of groupEntries(entries)) {
+    const { boxes, height } = arrangeTidyBlock(block, { ...options, nodeGap })
+    for (const [index, { x, y, width, height }] of boxes.entries()) {
+      const item = block[index]?.item
+      if (!item) continue
+      const left = getCanvasFolderPath(item) === UNGROUPED_FOLDER_PATH ? x : x + indent
+      places.set(item.id, { x: left, y: top + y, width, height })
+    }
+    top += height + getFolderBlockGap(path)
+  }
+  placeCollections(elements, entries, places)
+  return places
+}
+
+/** Entries that stand together, in the order in which their blocks appear. */
+export function groupEntries(entries: readonly OrganizeEntry[]): Map<string, OrganizeEntry[]> {
+  const blocks = new Map<string, OrganizeEntry[]>()
+  for (const entry of entries) {
+    const block = blocks.get(entry.folderPath)
+    if (block) block.push(entry)
+    else blocks.set(entry.folderPath, [entry])
+  }
+  return blocks
+}
+
+/** Between a block and the next, so that their frames stand apart. Loose pictures have no frame. */
+export function getFolderBlockGap(path: string): number {
+  const spaceBelow =
+    path === UNGROUPED_FOLDER_PATH ? CANVAS_NODE_ROW_GAP : FOLDER_FRAME_BOTTOM_SPACE + FOLDER_FRAME_GAP
+  return spaceBelow + FOLDER_FRAME_TOP_SPACE
+}
+
+/** With both kinds on the board, frames line up with the loose pictures, and what stands in them further right. */
+function hasLooseAndFiled(entries: readonly OrganizeEntry[]): boolean {
+  const isLoose = ({ item }: OrganizeEntry) => getCanvasFolderPath(item) === UNGROUPED_FOLDER_PATH
+  return entries.some(isLoose) && !entries.every(isLoose)
+}
+
+function placeCollections(
+  elements: readonly CanvasElement[],
+  entries: readonly OrganizeEntry[],
+  places: Map<string, Box>,
+) {
+  const collections = elements.filter(
+    (element): element is CanvasGroupElement =>
+      element.kind === 'group' && element.group.role === 'collection',
+  )
+  for (const { id, group, width, height } of collections) {
+    const path = normalizeFolderPath(group.sourcePath ?? '') ?? UNGROUPED_FOLDER_PATH
+    const members = entries.filter(
+      ({ item }) => item.asset.packageKind !== 'spine' && getCanvasFolderPath(item) === path,
+    )
+    const bounds = getBounds(members.flatMap(({ item }) => places.get(item.id) ?? []))
+    if (!bounds || members.length < 2) continue
+    const x = bounds.left - FOLDER_FRAME_HORIZONTAL_PADDING
+    places.set(id, { x, y: bounds.top - FOLDER_GROUP_NODE_TOP_SPACE, width, height })
+  }
+}
