@@ -1,13 +1,11 @@
+import type { Box } from '../../canvascore/layout/bounds'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { createStore } from '../../shell/store/createStore'
+import type { Point } from '../camera/viewportGeometry'
 import { appendBelow } from './appendBelow'
+import { type CanvasFiles, joinFiles, keepEdges } from './joinFiles'
 import { createUndoHistory } from './undoHistory'
-
-export interface Point {
-  readonly x: number
-  readonly y: number
-}
 
 /** A connector that is being drawn, in world units. */
 export interface DraftEdge {
@@ -16,8 +14,12 @@ export interface DraftEdge {
   readonly to: Point
 }
 
-/** What a step of the history holds. Of the elements, only what the board owns of them comes back. */
+/** What a step of the history brings back. Files stay as they are by then. */
 export interface CanvasContent {
+  /**
+   * What stands on the board: the space's files at their places, with their comments, and stored groups. An element
+   * whose file and place are unchanged stays the same object.
+   */
   readonly elements: readonly CanvasElement[]
   readonly edges: readonly CanvasEdge[]
   /** Images that somebody has taken off the board. Their files are still in the space. */
@@ -26,23 +28,26 @@ export interface CanvasContent {
 
 /** The board of the open space. Lists and elements are never changed in place. */
 export interface CanvasDocument extends CanvasContent {
-  /**
-   * What stands on the board: the space's files at their places, with their comments, and stored groups. An element
-   * whose file and place are unchanged stays the same object.
-   */
-  readonly elements: readonly CanvasElement[]
   /** As `elements`, but untouched by a drag that is under way. */
   readonly structureElements: readonly CanvasElement[]
-  /**
-   * The space's own element of each image, also of removed ones, by its identifier. Sort and group these: the order is
-   * remembered by their instances.
-   */
-  readonly files: ReadonlyMap<string, CanvasImageElement>
+  /** Also those of removed images. Sort and group these: the order is remembered by their instances. */
+  readonly files: CanvasFiles
   /** The first is the primary one. */
   readonly selectedIds: readonly string[]
   readonly selectedEdgeId: string | null
   readonly draftEdge: DraftEdge | null
   readonly draggingElementId: string | null
+}
+
+export interface CanvasChange {
+  /** Images that are missing here leave the board, and stay away until somebody brings them back. */
+  readonly elements?: readonly CanvasElement[]
+  readonly edges?: readonly CanvasEdge[]
+}
+
+export interface ChangeOptions {
+  /** Whether the change is a step that can be undone. */
+  readonly recordHistory?: boolean
 }
 
 const NOTHING_CHOSEN = { selectedIds: [], selectedEdgeId: null, draftEdge: null } as const
@@ -59,26 +64,11 @@ export const canvasDocument = createStore<CanvasDocument>({
 
 const history = createUndoHistory<CanvasContent>()
 
-/** Puts a space's board in the place of the last one. Nothing of that can be undone. */
-export function resetCanvas(board: CanvasContent & Pick<CanvasDocument, 'files'>): void {
+/** Puts a space's board in the place of the last one. */
+export function resetCanvas(board: CanvasContent & { readonly files: CanvasFiles }): void {
   history.clear()
-  canvasDocument.setState({
-    ...board,
-    structureElements: board.elements,
-    ...NOTHING_CHOSEN,
-    draggingElementId: null,
-  })
-}
-
-export interface CanvasChange {
-  /** Images that are missing here leave the board, and stay away until somebody brings them back. */
-  readonly elements?: readonly CanvasElement[]
-  readonly edges?: readonly CanvasEdge[]
-}
-
-export interface ChangeOptions {
-  /** Whether the change is a step that can be undone. */
-  readonly recordHistory?: boolean
+  canvasDocument.setState({ files: board.files, ...NOTHING_CHOSEN, draggingElementId: null })
+  showContent(board)
 }
 
 /**
@@ -89,12 +79,16 @@ export function commitCanvas(
   change: CanvasChange | ((content: CanvasContent) => CanvasChange),
   { recordHistory = true }: ChangeOptions = {},
 ): void {
-  const before = canvasDocument.getState()
-  const { elements = before.elements, edges = before.edges } =
-    typeof change === 'function' ? change(before) : change
-  if (recordHistory) history.record(contentOf(before))
+  const before = readContent()
+  const { elements, edges = before.edges } = typeof change === 'function' ? change(before) : change
+  if (recordHistory) history.record(before)
   else history.dropUndone()
-  showContent({ elements, edges, removedIds: findRemoved(before, elements) })
+  if (!elements) {
+    showContent({ ...before, edges })
+    return
+  }
+  const removedIds = followRemovals(before, elements)
+  showContent({ elements: joinFiles(elements, canvasDocument.getState().files), edges, removedIds })
 }
 
 /**
@@ -102,15 +96,14 @@ export function commitCanvas(
  * undone can still be redone.
  */
 export function placeElements(
-  placed: readonly CanvasElement[],
+  places: ReadonlyMap<string, Box>,
   { recordHistory = true }: ChangeOptions = {},
 ): void {
-  const places = new Map(placed.map((element) => [element.id, element]))
-  const before = canvasDocument.getState()
-  if (recordHistory) history.record(contentOf(before))
+  const before = readContent()
+  if (recordHistory) history.record(before)
   showContent({
-    ...contentOf(before),
-    elements: before.elements.map((element) => takePlace(element, places.get(element.id))),
+    ...before,
+    elements: before.elements.map((element) => placeElement(element, places.get(element.id))),
   })
 }
 
@@ -120,7 +113,7 @@ export function updateElement(id: string, updates: Partial<CanvasElement>): void
   }))
 }
 
-/** Takes an element off the board, with its relations. A file stays in its folder. */
+/** Takes an element off the board. A file stays in its folder. */
 export function deleteElement(id: string): void {
   commitCanvas(({ elements }) => ({ elements: elements.filter((element) => element.id !== id) }))
   canvasDocument.setState(NOTHING_CHOSEN)
@@ -131,11 +124,11 @@ export function deleteEdge(id: string): void {
   canvasDocument.setState({ selectedEdgeId: null, draftEdge: null })
 }
 
-/** Takes everything off the board. An empty one stays as it is. */
+/** Takes everything off the board. */
 export function clearCanvas(): void {
   const { elements, edges } = canvasDocument.getState()
   if (elements.length === 0 && edges.length === 0) return
-  commitCanvas({ elements: [], edges: [] })
+  commitCanvas({ elements: [] })
   canvasDocument.setState(NOTHING_CHOSEN)
 }
 
@@ -144,21 +137,42 @@ export function clearCanvas(): void {
  * it, unless somebody has removed them.
  */
 export function restoreCanvas({ elements, edges }: Required<CanvasChange>): void {
-  const before = canvasDocument.getState()
+  const before = readContent()
   const removedIds = new Set(before.removedIds)
   for (const { id } of elements) removedIds.delete(id)
-  history.record(contentOf(before))
+  history.record(before)
   bringBack({ elements, edges, removedIds })
 }
 
 export function undo(): void {
-  const content = history.undo(contentOf(canvasDocument.getState()))
+  const content = history.undo(readContent())
   if (content) bringBack(content)
 }
 
 export function redo(): void {
-  const content = history.redo(contentOf(canvasDocument.getState()))
+  const content = history.redo(readContent())
   if (content) bringBack(content)
+}
+
+/** Files have come, changed or gone, which is no step. New images stand below all others. */
+export function changeFiles(
+  files: CanvasFiles,
+  added: readonly CanvasImageElement[],
+  removedIds: ReadonlySet<string>,
+): void {
+  const { elements, edges } = readContent()
+  canvasDocument.setState(({ selectedIds, files: before }) => ({
+    files,
+    selectedIds: selectedIds.filter((id) => files.has(id) || !before.has(id)),
+  }))
+  showContent({ elements: appendBelow(joinFiles(elements, files), added), edges, removedIds })
+}
+
+/** A drag has ended. The step leads back to the elements as they stood before it. */
+export function commitDrag(before: readonly CanvasElement[], after: readonly CanvasElement[]): void {
+  const content = readContent()
+  history.record({ ...content, elements: before })
+  showContent({ ...content, elements: after })
 }
 
 export function selectSingle(id: string | null): void {
@@ -182,111 +196,39 @@ export function mergeElement(element: CanvasElement, updates: Partial<CanvasElem
   return { ...element, ...updates } as CanvasElement
 }
 
-/** Enters a finished drag: the step leads back to the elements as they were before it. */
-export function commitDrag(before: readonly CanvasElement[], after: readonly CanvasElement[]): void {
-  const content = contentOf(canvasDocument.getState())
-  history.record({ ...content, elements: before })
-  showContent({ ...content, elements: after })
-}
-
-/** The element as its file is now, at its place on the board and with what people wrote there. */
-export function joinFile(element: CanvasImageElement, file: CanvasImageElement): CanvasImageElement {
-  // Versions are projected anew whenever anything of a file has changed.
-  if (element.asset.versions === file.asset.versions) return element
-  const { note, comments, canvasGroupPath } = element.asset
-  const isPlain = note === undefined && comments === undefined && canvasGroupPath === undefined
-  return {
-    ...element,
-    src: file.src,
-    previewSrc: file.previewSrc,
-    label: file.label,
-    asset: isPlain ? file.asset : { ...file.asset, note, comments, canvasGroupPath },
-  }
-}
-
-/** The relations whose two ends are there. */
-export function keepEdges(
-  edges: readonly CanvasEdge[],
-  elements: readonly CanvasElement[],
-): readonly CanvasEdge[] {
-  if (edges.length === 0) return edges
-  const ids = new Set(elements.map(({ id }) => id))
-  const kept = edges.filter(({ sourceId, targetId }) => ids.has(sourceId) && ids.has(targetId))
-  return kept.length === edges.length ? edges : kept
-}
-
-function contentOf({ elements, edges, removedIds }: CanvasContent): CanvasContent {
+function readContent(): CanvasContent {
+  const { elements, edges, removedIds } = canvasDocument.getState()
   return { elements, edges, removedIds }
 }
 
-function showContent(content: CanvasContent): void {
-  const { files } = canvasDocument.getState()
-  const elements = joinFiles(content.elements, files)
-  canvasDocument.setState({
-    elements,
-    structureElements: elements,
-    edges: keepEdges(content.edges, elements),
-    removedIds: content.removedIds,
-  })
+function showContent({ elements, edges, removedIds }: CanvasContent): void {
+  const kept = keepEdges(edges, elements)
+  canvasDocument.setState({ elements, structureElements: elements, edges: kept, removedIds })
 }
 
-/** Shows an earlier content. Files have gone and come since, and stay as they are now. */
+/** Shows an earlier content with the files as they are now. Those that came later stand below it. */
 function bringBack(content: CanvasContent): void {
-  const present = canvasDocument.getState().elements
+  const { elements, files } = canvasDocument.getState()
   const known = new Set(content.elements.map(({ id }) => id))
-  const newer = present.filter(
+  const newer = elements.filter(
     ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
   )
-  const elements = appendBelow(joinFiles(content.elements, canvasDocument.getState().files), newer)
-  canvasDocument.setState({
-    elements,
-    structureElements: elements,
-    edges: keepEdges(content.edges, elements),
-    removedIds: content.removedIds,
-    ...NOTHING_CHOSEN,
-  })
+  showContent({ ...content, elements: appendBelow(joinFiles(content.elements, files), newer) })
+  canvasDocument.setState(NOTHING_CHOSEN)
 }
 
-/** Leaves out images whose file is gone, and an element that is there twice. */
-function joinFiles(
-  elements: readonly CanvasElement[],
-  files: ReadonlyMap<string, CanvasImageElement>,
-): readonly CanvasElement[] {
-  const joined = new Map<string, CanvasElement>()
-  for (const element of elements) {
-    if (joined.has(element.id)) continue
-    if (element.kind === 'group') {
-      joined.set(element.id, element)
-      continue
-    }
-    const file = files.get(element.id)
-    if (file) joined.set(element.id, joinFile(element, file))
-  }
-  return [...joined.values()]
+/** The removed images, once these elements are all that stands on the board. */
+function followRemovals(before: CanvasContent, elements: readonly CanvasElement[]): ReadonlySet<string> {
+  const present = new Set(elements.map(({ id }) => id))
+  const removed = before.elements.filter(({ id, kind }) => kind === 'image' && !present.has(id))
+  const kept = [...before.removedIds].filter((id) => !present.has(id))
+  const isUnchanged = removed.length === 0 && kept.length === before.removedIds.size
+  return isUnchanged ? before.removedIds : new Set([...kept, ...removed.map(({ id }) => id)])
 }
 
-function findRemoved(before: CanvasContent, elements: readonly CanvasElement[]): ReadonlySet<string> {
-  if (before.elements === elements) return before.removedIds
-  const removedIds = new Set(before.removedIds)
-  const present = new Set<string>()
-  for (const { id } of elements) {
-    present.add(id)
-    removedIds.delete(id)
-  }
-  for (const { id, kind } of before.elements) if (kind === 'image' && !present.has(id)) removedIds.add(id)
-  const isUnchanged =
-    removedIds.size === before.removedIds.size && [...removedIds].every((id) => before.removedIds.has(id))
-  return isUnchanged ? before.removedIds : removedIds
-}
-
-function takePlace(element: CanvasElement, placed: CanvasElement | undefined): CanvasElement {
-  if (!placed) return element
-  const { x, y, width, height, rotation } = placed
-  const isInPlace =
-    element.x === x &&
-    element.y === y &&
-    element.width === width &&
-    element.height === height &&
-    element.rotation === rotation
-  return isInPlace ? element : { ...element, x, y, width, height, rotation }
+function placeElement(element: CanvasElement, place: Box | undefined): CanvasElement {
+  if (!place) return element
+  const { x, y, width, height } = place
+  const isThere = element.x === x && element.y === y && element.width === width && element.height === height
+  return isThere ? element : { ...element, x, y, width, height }
 }
