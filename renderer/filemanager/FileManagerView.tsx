@@ -36,6 +36,7 @@ import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
 import { HeaderControls } from './sidebar/HeaderControls'
 import { SpaceSidebar } from './sidebar/SpaceSidebar'
+import { toggleSidebar } from './sidebar/sidebarSize'
 import { thumbnailPool } from './thumbnails/ThumbnailPool'
 import { FileManagerToolbar } from './toolbar/FileManagerToolbar'
 import { ProgressStrip } from './toolbar/ProgressStrip'
@@ -77,6 +78,7 @@ function OpenSpace(host: FileManagerViewProps) {
   usePendingFocus({ viewport, currentEntries })
   useColorScan(host)
 
+  const isSidebarOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
   const progress = readProgress(host)
   return (
@@ -88,7 +90,12 @@ function OpenSpace(host: FileManagerViewProps) {
           </p>
         )}
         {/* In the order of the Tab key: the long tree of the sidebar comes last. */}
-        <HeaderControls onBack={host.onBack} onCreateProject={host.onCreateProject} />
+        <HeaderControls
+          isSidebarOpen={isSidebarOpen}
+          onToggleSidebar={toggleSidebar}
+          onBack={host.onBack}
+          onCreateProject={host.onCreateProject}
+        />
         <FileManagerToolbar
           host={host}
           currentEntries={currentEntries}

@@ -1,4 +1,5 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
@@ -21,9 +22,12 @@ export type ElementActions = ReturnType<typeof createElementActions>
 
 export function createElementActions(projectId: string, host: ElementActionsHost) {
   /** Tells every window of the space, this one included. */
-  const showVersions = async (element: CanvasImageElement, record: DesktopAsset) => {
-    await host.changeRecords(projectId, { assets: [record] })
+  const showRecords = async (change: RecordChange) => {
+    await host.changeRecords(projectId, change)
     await desktopApi.notifyPreviewAssetChanged(projectId)
+  }
+  const showVersions = async (element: CanvasImageElement, record: DesktopAsset) => {
+    await showRecords({ assets: [record] })
     return updateDesktopElementAsset(projectId, element, record)
   }
   return {
@@ -98,6 +102,47 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       const { sourceRelativePath: relativePath } = await desktopApi.renameSourceFile(request)
       await host.changeRecords(projectId, { movedFiles: [{ fileId: fileId(element), relativePath }] })
       return relativePath.slice(relativePath.lastIndexOf('/') + 1)
+    },
+
+    /** Moves a file into another folder of the space, or with the empty path into the space's own. */
+    async moveAssetToGroup(element: CanvasImageElement, targetFolderPath: string): Promise<void> {
+      const request = { projectId, sourceRelativePath: sourcePath(element), targetFolderPath }
+      const { file, asset } = await desktopApi.moveProjectAsset(request)
+      await showRecords({ files: [file], assets: asset ? [asset] : [] })
+    },
+
+    /** Makes a file from elsewhere the newest version of this one. */
+    async importVersion(element: CanvasImageElement, file: File, note: string): Promise<CanvasImageElement> {
+      const modifiedAt = new Date(file.lastModified || Date.now()).toISOString()
+      const data = new Uint8Array(await file.arrayBuffer())
+      const { assets, failures } = await desktopApi.importProjectAssets({
+        projectId,
+        targetAssetId: element.asset.id,
+        note: note.trim() || undefined,
+        files: [{ name: file.name, data, createdAt: modifiedAt, modifiedAt }],
+        conflictsInspected: true,
+        conflictResolutions: [],
+      })
+      const record = assets.find(({ id }) => id === element.asset.id) ?? assets[0]
+      if (!record) throw new Error(failures[0]?.message ?? '版本导入失败')
+      return showVersions(element, record)
+    },
+
+    /** The kept states of the whole space, newest first. */
+    listSpaceVersions(): Promise<readonly ProjectSpaceVersion[]> {
+      return desktopApi.listProjectSpaceVersions(projectId)
+    },
+
+    /** Keeps the present version of every file, together with the board. */
+    createSpaceVersion(payload: string, note: string): Promise<ProjectSpaceVersion> {
+      return desktopApi.createProjectSpaceVersion({ projectId, payload, name: note.trim() || undefined })
+    },
+
+    /** Puts every file back to the version that was kept, and answers the board that was kept with them. */
+    async restoreSpaceVersion(versionId: string): Promise<string> {
+      const { canvas, assets } = await desktopApi.restoreProjectSpaceVersion({ projectId, versionId })
+      await showRecords({ assets })
+      return canvas.payload
     },
   }
 }

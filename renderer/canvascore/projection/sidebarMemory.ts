@@ -6,8 +6,8 @@ const SIDEBAR_OPEN_STORAGE_KEY = 'briskloom.canvas.sidebarOpen.v1'
 const SIDEBAR_WIDTH_STORAGE_KEY = 'briskloom.canvas.sidebarWidth.v5'
 
 const SIDEBAR_MIN_WIDTH = 104
-const SIDEBAR_MAX_WIDTH = 360
-const DEFAULT_SIDEBAR_WIDTH = 200
+export const SIDEBAR_MAX_WIDTH = 360
+export const DEFAULT_SIDEBAR_WIDTH = 200
 
 /** Left free at each side of the board's pictures. */
 const CANVAS_CONTENT_GUTTER = 48
@@ -27,11 +27,19 @@ export function limitSidebarWidth(width: number): number {
   return Math.min(SIDEBAR_MAX_WIDTH, Math.max(SIDEBAR_MIN_WIDTH, width))
 }
 
-/** The width that the sidebar takes from the board, nothing while it is closed. */
-export function readCanvasSidebarWidth(): number {
-  if (!readSidebarOpen()) return 0
+/** Width of the board's sidebar while it is open. */
+export function readSidebarWidth(): number {
   const width = Number.parseFloat(readStoredText(SIDEBAR_WIDTH_STORAGE_KEY) ?? '')
   return Number.isFinite(width) ? limitSidebarWidth(width) : DEFAULT_SIDEBAR_WIDTH
+}
+
+export function writeSidebarWidth(width: number) {
+  writeStoredText(SIDEBAR_WIDTH_STORAGE_KEY, String(width))
+}
+
+/** The width that the sidebar takes from the board, nothing while it is closed. */
+export function readCanvasSidebarWidth(): number {
+  return readSidebarOpen() ? readSidebarWidth() : 0
 }
 
 /** The width to which the board lays out a space's files. */

@@ -9,6 +9,7 @@ import './CanvasStructurePanel.css'
 import { CanvasTreeContents } from './CanvasTreeContents'
 import { buildFolderTree, type FolderTreeNode, filterFolderTree, matchesQuery } from './folderTree'
 import { SearchField } from './SearchField'
+import type { SpaceHistoryControls } from './SpaceHistoryPopover'
 import { type ListedSpace, SpaceList } from './SpaceList'
 import type { TreeActions } from './TreeRows'
 
@@ -38,6 +39,8 @@ export interface CanvasStructurePanelProps extends TreeActions {
   onOpenSpace(spaceId: string): void
   onRevealSpace?(spaceId: string): void
   onRemoveSpace?(spaceId: string): void
+  /** Without it, the menu of the active space offers no kept states. */
+  readonly spaceHistory?: SpaceHistoryControls
 }
 
 const noEdges: readonly CanvasEdge[] = []
@@ -65,6 +68,7 @@ export function CanvasStructurePanel({
   onOpenSpace,
   onRevealSpace,
   onRemoveSpace,
+  spaceHistory,
   ...host
 }: CanvasStructurePanelProps) {
   useAppLanguage()
@@ -126,6 +130,7 @@ export function CanvasStructurePanel({
             onOpenRoot={onOpenRoot}
             onRevealSpace={onRevealSpace}
             onRemoveSpace={onRemoveSpace}
+            spaceHistory={spaceHistory}
           >
             {renderTree()}
           </SpaceList>

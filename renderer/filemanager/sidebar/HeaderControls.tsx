@@ -2,19 +2,22 @@ import { Home01, LayoutLeft, Plus } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
-import { useStore } from '../../shell/store/createStore'
-import { fileManagerStore } from '../fileManagerStore'
 import './HeaderControls.css'
-import { toggleSidebar } from './sidebarSize'
 
 export interface HeaderControlsProps {
+  readonly isSidebarOpen: boolean
+  onToggleSidebar(): void
   onBack(): void
   onCreateProject(): void
 }
 
 /** The three buttons at the window's top left corner. */
-export function HeaderControls({ onBack, onCreateProject }: HeaderControlsProps) {
-  const isSidebarOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
+export function HeaderControls({
+  isSidebarOpen,
+  onToggleSidebar,
+  onBack,
+  onCreateProject,
+}: HeaderControlsProps) {
   const sidebarLabel = isSidebarOpen ? t('收起侧边栏') : t('展开侧边栏')
   return (
     <div className="header-controls">
@@ -24,7 +27,7 @@ export function HeaderControls({ onBack, onCreateProject }: HeaderControlsProps)
           icon={LayoutLeft}
           aria-label={sidebarLabel}
           aria-expanded={isSidebarOpen}
-          onClick={toggleSidebar}
+          onClick={onToggleSidebar}
         />
       </Tooltip>
       <Tooltip content={t('返回首页')}>

@@ -1,16 +1,19 @@
-import type { ReactNode } from 'react'
+import type { PointerEvent, ReactNode } from 'react'
 import { Settings } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { openSettings } from '../../shell/settings/SettingsOpener'
-import { useStore } from '../../shell/store/createStore'
-import { fileManagerStore } from '../fileManagerStore'
 import './SidebarFrame.css'
-import { startSidebarResize } from './sidebarSize'
+
+export interface SidebarFrameProps {
+  readonly isOpen: boolean
+  readonly width: number
+  /** The edge has been pressed, and follows the pointer from now on. */
+  onResizeStart(press: PointerEvent<HTMLElement>): void
+  readonly children: ReactNode
+}
 
 /** The column at the left: it opens, closes and changes its width. */
-export function SidebarFrame({ children }: { readonly children: ReactNode }) {
-  const isOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
-  const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
+export function SidebarFrame({ isOpen, width, onResizeStart, children }: SidebarFrameProps) {
   return (
     <aside className="sidebar" style={{ width }} aria-label={t('画布侧边栏')} inert={!isOpen}>
       {children}
@@ -28,7 +31,7 @@ export function SidebarFrame({ children }: { readonly children: ReactNode }) {
           aria-valuenow={width}
           aria-label={t('调整侧边栏宽度')}
           title={t('拖动调整宽度')}
-          onPointerDown={startSidebarResize}
+          onPointerDown={onResizeStart}
         />
       )}
     </aside>

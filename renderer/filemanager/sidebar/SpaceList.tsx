@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { toSearchText } from '../../canvascore/organize/searchText'
-import { Delete02, FolderLibrary, FolderOpen, MoreHorizontal, Pin } from '../../shell/kit/icons'
+import { Delete02, FolderLibrary, FolderOpen, History, MoreHorizontal, Pin } from '../../shell/kit/icons'
 import { isSecondClick } from '../../shell/kit/isSecondClick'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MenuRow } from '../../shell/kit/MenuRow'
@@ -9,6 +9,7 @@ import { formatCount } from '../../shell/language/countText'
 import { t } from '../../shell/language/t'
 import { OverflowMarquee } from './OverflowMarquee'
 import { usePinnedSpaces } from './pinnedSpaces'
+import { type SpaceHistoryControls, SpaceHistoryPopover } from './SpaceHistoryPopover'
 import './SpaceList.css'
 import { FoldingIcon } from './TreeRows'
 
@@ -31,6 +32,8 @@ export interface SpaceListProps {
   onOpenRoot(): void
   onRevealSpace?(spaceId: string): void
   onRemoveSpace?(spaceId: string): void
+  /** The kept states of the active space. */
+  readonly spaceHistory: SpaceHistoryControls | undefined
   /** The files of the active space, below its row. */
   readonly children: ReactNode
 }
@@ -46,12 +49,17 @@ export function SpaceList({
   onOpenRoot,
   onRevealSpace,
   onRemoveSpace,
+  spaceHistory,
   children,
 }: SpaceListProps) {
   const [pinnedSpaceIds, togglePin] = usePinnedSpaces(spaces)
   const [foldedSpaceId, setFoldedSpaceId] = useState<string | null>(null)
   const [openMenuId, setOpenMenuId] = useState<string | null>(null)
   const searching = query.trim() !== ''
+  const closeMenu = () => {
+    setOpenMenuId(null)
+    spaceHistory?.onOpenChange(false)
+  }
 
   const pressSpace = (spaceId: string) => {
     if (spaceId !== activeSpaceId) {
@@ -73,7 +81,7 @@ export function SpaceList({
     const isOpen = isActive && (searching || foldedSpaceId !== space.id)
     const isPinned = pinnedSpaceIds.includes(space.id)
     const choose = (act: (spaceId: string) => void) => () => {
-      setOpenMenuId(null)
+      closeMenu()
       act(space.id)
     }
     return (
@@ -94,7 +102,7 @@ export function SpaceList({
           </button>
           <Popover
             open={openMenuId === space.id}
-            onOpenChange={(open) => setOpenMenuId(open ? space.id : null)}
+            onOpenChange={(open) => (open ? setOpenMenuId(space.id) : closeMenu())}
             distance={6}
             margin={12}
             trigger={
@@ -110,6 +118,21 @@ export function SpaceList({
               <MenuRow icon={FolderOpen} onClick={choose(onRevealSpace)}>
                 {t('在 Finder 中显示')}
               </MenuRow>
+            )}
+            {isActive && spaceHistory && (
+              <SpaceHistoryPopover
+                {...spaceHistory}
+                onRequestRestore={(version) => {
+                  closeMenu()
+                  spaceHistory.onRequestRestore(version)
+                }}
+                trigger={
+                  <MenuRow icon={History} className="space-history-trigger">
+                    {t('空间版本')}
+                    {spaceHistory.versions.length > 0 && !spaceHistory.open && <i />}
+                  </MenuRow>
+                }
+              />
             )}
             {onRemoveSpace && (
               <MenuRow icon={Delete02} danger onClick={choose(onRemoveSpace)}>

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
@@ -13,8 +13,8 @@ import { hoverElements } from '../selection/selection'
 import { readScanProgress } from '../toolbar/scanProgress'
 import { CanvasStructurePanel } from './CanvasStructurePanel'
 import { SidebarFrame } from './SidebarFrame'
-import type { ListedSpace } from './SpaceList'
-import { toggleSidebar } from './sidebarSize'
+import { startSidebarResize, toggleSidebar } from './sidebarSize'
+import { useListedSpaces } from './useListedSpaces'
 
 type Elements = readonly CanvasImageElement[]
 
@@ -51,7 +51,7 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
     },
   })
   return (
-    <SidebarFrame>
+    <ResizableSidebar>
       <CanvasStructurePanel
         elements={useStagedElements(elements, isPending)}
         spaces={useListedSpaces(host)}
@@ -80,6 +80,17 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
         onRevealSpace={host.onRevealProjectDirectory}
         onRemoveSpace={host.onRemoveProject}
       />
+    </ResizableSidebar>
+  )
+}
+
+/** On its own, so that nothing in the sidebar is drawn anew while its edge is dragged. */
+function ResizableSidebar({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
+  const width = useStore(fileManagerStore, (state) => state.sidebarWidth)
+  return (
+    <SidebarFrame isOpen={isOpen} width={width} onResizeStart={startSidebarResize}>
+      {children}
     </SidebarFrame>
   )
 }
@@ -95,23 +106,4 @@ function useStagedElements(elements: Elements, isPending: boolean): Elements {
         : elements.slice(0, FIRST_ELEMENTS)
   if (next !== shown) setShown(next)
   return next
-}
-
-function useListedSpaces({
-  project,
-  projects,
-  projectFileCounts,
-  scanning,
-  scanProgress,
-}: FileManagerViewProps): readonly ListedSpace[] {
-  const scanCount = scanning ? scanProgress?.totalSupportedFileCount : 0
-  return useMemo(
-    () =>
-      (projects ?? [project]).map(({ id, name }) => ({
-        id,
-        name,
-        assetCount: (id === project.id && scanCount) || (projectFileCounts?.get(id) ?? 0),
-      })),
-    [project, projects, projectFileCounts, scanCount],
-  )
 }
