@@ -1,7 +1,6 @@
-import { getAssetEntry, type OrganizeEntry } from '../organize/organizeEntry'
+import type { OrganizeEntry } from '../organize/organizeEntry'
 import type { CanvasImageLayout } from '../organize/sortPreference'
 import { getFinderGalleryAspectRatio } from './aspectRatio'
-import type { Box } from './bounds'
 import {
   FINDER_GALLERY_ITEM_SIZES,
   getFinderGalleryColumnCount,
@@ -20,22 +19,22 @@ export interface TidyLayoutOptions {
   readonly nodeGap: number
 }
 
-/** A folder or group by itself: a box for each entry in turn, with the block's corner at (0, 0). */
-export interface TidyBlock {
-  readonly boxes: readonly Box[]
-  readonly height: number
-}
+/** Takes the box of the entry of this index, with the block's corner at (0, 0). */
+export type PlaceEntry = (index: number, x: number, y: number, width: number, height: number) => void
 
 /** Absorbs rounding where a row is exactly full. */
 const TOLERANCE = 0.001
 
-export function arrangeTidyBlock(entries: readonly OrganizeEntry[], options: TidyLayoutOptions): TidyBlock {
+/** Lays out a folder or group by itself and answers its height. */
+export function arrangeTidyBlock(
+  entries: readonly OrganizeEntry[],
+  options: TidyLayoutOptions,
+  place: PlaceEntry,
+): number {
   const { mode } = options.layout
-  if (mode === 'square') return arrangeSquares(entries.length, options)
-  const ratios = entries.map(({ item }) =>
-    getFinderGalleryAspectRatio(getAssetEntry(item), options.aspectRatios),
-  )
-  return mode === 'masonry' ? arrangeMasonry(ratios, options) : arrangeJustifiedRows(ratios, options)
+  if (mode === 'square') return arrangeSquares(entries.length, options, place)
+  const ratios = entries.map((entry) => getFinderGalleryAspectRatio(entry, options.aspectRatios))
+  return (mode === 'masonry' ? arrangeMasonry : arrangeJustifiedRows)(ratios, options, place)
 }
 
 function readOptions({ layout, maxWidth = 0, minItemWidth = 0, nodeGap }: TidyLayoutOptions) {
@@ -50,76 +49,74 @@ function readOptions({ layout, maxWidth = 0, minItemWidth = 0, nodeGap }: TidyLa
   }
 }
 
-function arrangeSquares(count: number, options: TidyLayoutOptions): TidyBlock {
+function arrangeSquares(count: number, options: TidyLayoutOptions, place: PlaceEntry): number {
   const { width, gap, rowGap, itemWidth: size } = readOptions(options)
   const columnCount = getFinderGalleryColumnCount(width, size, gap, Math.ceil(Math.sqrt(count)))
-  const boxes = Array.from({ length: count }, (_, index) => ({
-    x: (index % columnCount) * (size + gap),
-    y: Math.floor(index / columnCount) * (size + rowGap),
-    width: size,
-    height: size,
-  }))
-  return { boxes, height: Math.ceil(count / columnCount) * (size + rowGap) - rowGap }
+  for (let index = 0; index < count; index++) {
+    const row = Math.floor(index / columnCount)
+    place(index, (index % columnCount) * (size + gap), row * (size + rowGap), size, size)
+  }
+  return Math.ceil(count / columnCount) * (size + rowGap) - rowGap
 }
 
 /** Each picture goes below the shortest column. */
-function arrangeMasonry(ratios: readonly number[], options: TidyLayoutOptions): TidyBlock {
+function arrangeMasonry(ratios: readonly number[], options: TidyLayoutOptions, place: PlaceEntry): number {
   const { width: maxWidth, gap, rowGap, itemWidth: width } = readOptions(options)
   const columnCount = getFinderGalleryColumnCount(maxWidth, width, gap, Math.ceil(Math.sqrt(ratios.length)))
   /** Where each column goes on. */
   const ends = new Array<number>(Math.min(columnCount, ratios.length)).fill(0)
-  const boxes = ratios.map((ratio) => {
-    let [column, y] = [0, Number.POSITIVE_INFINITY]
-    for (const [index, end] of ends.entries()) if (end < y) [column, y] = [index, end]
+  ratios.forEach((ratio, index) => {
+    const y = Math.min(...ends)
+    const column = ends.indexOf(y)
     const height = width / ratio
+    place(index, column * (width + gap), y, width, height)
     ends[column] = y + height + rowGap
-    return { x: column * (width + gap), y, width, height }
   })
-  return { boxes, height: Math.max(...ends) - rowGap }
+  return Math.max(...ends) - rowGap
 }
 
 /**
  * Rows of one height each, filled to the width; the last is left as it is. A row is no higher than its size asks,
  * unless its narrowest picture would be too narrow.
  */
-function arrangeJustifiedRows(ratios: readonly number[], options: TidyLayoutOptions): TidyBlock {
+function arrangeJustifiedRows(
+  ratios: readonly number[],
+  options: TidyLayoutOptions,
+  place: PlaceEntry,
+): number {
   const { width: maxWidth, gap, rowGap, minWidth, baseHeight, itemWidth } = readOptions(options)
   const columnCount = getFinderGalleryColumnCount(maxWidth, itemWidth, gap, ratios.length)
   const fitHeight = (sum: number, count: number) =>
     Math.max(1, (maxWidth - (count - 1) * gap) / Math.max(0.16, sum))
-  const boxes: Box[] = []
-  /** The row being filled: its ratios, their sum, and the height at which its narrowest picture is wide enough. */
-  let [row, sum, minHeight]: [number[], number, number] = [[], 0, 0]
+  /** The row being filled: its first picture, its ratios' sum, and where its narrowest picture is wide enough. */
+  let [start, sum, minHeight] = [0, 0, 0]
   let y = 0
 
-  const closeRow = () => {
-    const height = Math.max(1, minHeight, Math.min(baseHeight, fitHeight(sum, row.length)))
-    const isLast = boxes.length + row.length === ratios.length
-    const space = maxWidth - sum * height - (row.length - 1) * gap
-    const growth = isLast || space === Number.POSITIVE_INFINITY ? 0 : Math.max(0, space) / row.length
+  const closeRow = (end: number) => {
+    const gaps = (end - start - 1) * gap
+    const height = Math.max(1, minHeight, Math.min(baseHeight, fitHeight(sum, end - start)))
+    const hasSpace = end < ratios.length && maxWidth > sum * height + gaps
+    const growth = hasSpace ? (maxWidth - sum * height - gaps) / (end - start) : 0
     let x = 0
-    for (const ratio of row) {
-      const width = ratio * height + growth
-      boxes.push({ x, y, width, height })
+    for (let index = start; index < end; index++) {
+      const width = (ratios[index] ?? 1) * height + growth
+      place(index, x, y, width, height)
       x += width + gap
     }
     y += height + rowGap
-    ;[row, sum, minHeight] = [[], 0, 0]
+    ;[start, sum, minHeight] = [end, 0, 0]
   }
 
-  for (const ratio of ratios) {
+  ratios.forEach((ratio, index) => {
+    const count = index - start
     const height = Math.max(minHeight, minWidth / ratio)
-    const isTooNarrow = height > fitHeight(sum + ratio, row.length + 1) + TOLERANCE
-    const isFull =
-      row.length >= columnCount &&
-      (sum + ratio) * Math.max(baseHeight, height) + row.length * gap > maxWidth + TOLERANCE
-    if (row.length > 0 && (isTooNarrow || isFull)) closeRow()
-    row.push(ratio)
+    const isTooNarrow = height > fitHeight(sum + ratio, count + 1) + TOLERANCE
+    const naturalWidth = (sum + ratio) * Math.max(baseHeight, height) + count * gap
+    const isFull = count >= columnCount && naturalWidth > maxWidth + TOLERANCE
+    if (count > 0 && (isTooNarrow || isFull)) closeRow(index)
     sum += ratio
     minHeight = Math.max(minHeight, minWidth / ratio)
-    const naturalWidth = sum * Math.max(baseHeight, minHeight) + (row.length - 1) * gap
-    if (row.length >= columnCount && naturalWidth >= maxWidth) closeRow()
-  }
-  if (row.length > 0) closeRow()
-  return { boxes, height: y - rowGap }
+  })
+  closeRow(ratios.length)
+  return y - rowGap
 }

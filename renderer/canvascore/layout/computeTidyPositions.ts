@@ -33,13 +33,12 @@ export function computeTidyPositions(
   const places = new Map<string, Box>()
   let top = 0
   for (const [path, block] of groupEntries(entries)) {
-    const { boxes, height } = arrangeTidyBlock(block, { ...options, nodeGap })
-    for (const [index, { x, y, width, height }] of boxes.entries()) {
+    const height = arrangeTidyBlock(block, { ...options, nodeGap }, (index, x, y, width, height) => {
       const item = block[index]?.item
-      if (!item) continue
+      if (!item) return
       const left = getCanvasFolderPath(item) === UNGROUPED_FOLDER_PATH ? x : x + indent
       places.set(item.id, { x: left, y: top + y, width, height })
-    }
+    })
     top += height + getFolderBlockGap(path)
   }
   placeCollections(elements, entries, places)

@@ -45,9 +45,11 @@ export function buildOrganizeEntries(
     return compareCanvasFolderCollections(left, right, 'name', direction)
   }
   return [...blocks]
-    .map(([path, entries]) => ({ path, assets: entries.map((entry) => entry.item) }))
+    .map(([path, entries]) => ({ path, entries, assets: entries.map((entry) => entry.item) }))
     .sort(compare)
-    .flatMap(({ path, assets }) => assets.map((item) => ({ item, folderPath: path })))
+    .flatMap(({ path, entries }) =>
+      entries.map(({ item, recordedRatio }) => ({ item, folderPath: path, recordedRatio })),
+    )
 }
 
 let lastEntries: readonly OrganizeEntry[] = []

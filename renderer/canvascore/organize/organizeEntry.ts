@@ -34,7 +34,7 @@ export function getAssetEntry(element: CanvasImageElement): AssetEntry {
   if (!entry) {
     entry = {
       item: element,
-      folderPath: readFolderPath(element),
+      folderPath: getCanvasFolderPath(element),
       recordedRatio: readRecordedRatio(element),
       name: readName(element),
       created: Date.parse(element.asset.createdAt) || 0,
@@ -48,6 +48,7 @@ export function getAssetEntry(element: CanvasImageElement): AssetEntry {
 
 /** Drops empty segments and turns "\" into "/", as older boards need it. */
 export function normalizeFolderPath(path: string): string | undefined {
+  if (!path) return undefined
   return (
     path
       .split(/[\\/]+/)
@@ -62,8 +63,9 @@ export function lastSegment(path: string): string {
 }
 
 /** The folder of an element. A skeleton package counts as lying in none. */
-export function getCanvasFolderPath(element: CanvasImageElement): string {
-  return getAssetEntry(element).folderPath
+export function getCanvasFolderPath({ asset }: CanvasImageElement): string {
+  if (asset.packageKind === 'spine') return UNGROUPED_FOLDER_PATH
+  return asset.folderPath || normalizeFolderPath(asset.canvasGroupPath ?? '') || UNGROUPED_FOLDER_PATH
 }
 
 /** The name that people see. */
@@ -87,11 +89,6 @@ export function getCanvasAssetModifiedTime({ asset }: CanvasImageElement): strin
 
 export function getCanvasAssetSize({ asset }: CanvasImageElement): number | undefined {
   return asset.size !== undefined && Number.isFinite(asset.size) && asset.size >= 0 ? asset.size : undefined
-}
-
-function readFolderPath({ asset }: CanvasImageElement): string {
-  if (asset.packageKind === 'spine') return UNGROUPED_FOLDER_PATH
-  return asset.folderPath || normalizeFolderPath(asset.canvasGroupPath ?? '') || UNGROUPED_FOLDER_PATH
 }
 
 function readName({ asset, label }: CanvasImageElement): string {
