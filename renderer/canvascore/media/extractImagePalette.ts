@@ -44,9 +44,7 @@ async function readPalette(source: string, limit: number): Promise<readonly Pale
 }
 
 function readPixels(picture: Picture): Uint8ClampedArray {
-  const isImage = 'naturalWidth' in picture
-  const width = isImage ? picture.naturalWidth : picture.width
-  const height = isImage ? picture.naturalHeight : picture.height
+  const { width, height } = picture
   const scale = Math.min(1, SAMPLE_DIMENSION / Math.max(1, width, height))
   const sample = document.createElement('canvas')
   sample.width = Math.max(1, Math.round(width * scale))

@@ -1,14 +1,14 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
 import { drawReduced } from './drawReduced'
-import { cacheImage, cacheImageSize } from './pictureCaches'
+import { cacheImage, cacheImageSize, type Picture } from './pictureCaches'
 
 const VIDEO_FRAME_TIMEOUT_MS = 4000
 /** Some files never report the end of a seek, though their frame is there. */
 const SEEK_TIMEOUT_MS = 1000
 
 /** A frame near the start of a video, past the black that many begin with. */
-export async function loadVideoFrame(source: string): Promise<HTMLCanvasElement> {
+export async function loadVideoFrame(source: string): Promise<Picture> {
   const video = document.createElement('video')
   const listening = new AbortController()
   const timers: ReturnType<typeof setTimeout>[] = []

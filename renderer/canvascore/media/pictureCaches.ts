@@ -1,5 +1,8 @@
-/** A loaded picture: an image that is small enough as it is, or a drawing of a larger one or of a video's frame. */
-export type Picture = HTMLImageElement | HTMLCanvasElement
+/**
+ * A loaded picture, decoded and ready to be drawn. Its pixels are freed once neither the cache nor a caller of
+ * `holdPicture` needs them: hold what is still shown later.
+ */
+export type Picture = ImageBitmap
 
 export interface ImageSize {
   readonly width: number
@@ -17,7 +20,10 @@ export interface PaletteEntry {
 class RecentValues<Value> {
   private readonly values = new Map<string, Value>()
 
-  constructor(private readonly isTooFull: (values: ReadonlyMap<string, Value>) => boolean) {}
+  constructor(
+    private readonly isTooFull: (values: ReadonlyMap<string, Value>) => boolean,
+    private readonly drop: (value: Value) => void = () => {},
+  ) {}
 
   get(source: string): Value | undefined {
     const value = this.values.get(source)
@@ -29,23 +35,33 @@ class RecentValues<Value> {
   }
 
   set(source: string, value: Value) {
-    this.values.delete(source)
+    this.remove(source)
     this.values.set(source, value)
     for (const oldest of this.values.keys()) {
       if (!this.isTooFull(this.values)) return
-      this.values.delete(oldest)
+      this.remove(oldest)
     }
+  }
+
+  private remove(source: string) {
+    const value = this.values.get(source)
+    if (value === undefined) return
+    this.values.delete(source)
+    this.drop(value)
   }
 }
 
 const IMAGE_CACHE_MAX_ENTRIES = 192
 const IMAGE_CACHE_MAX_PIXELS = 48_000_000
 
+/** Counts the cache as one. */
+const holders = new Map<Picture, number>()
 const pictures = new RecentValues<Picture>(
   (values) => values.size > IMAGE_CACHE_MAX_ENTRIES || countPixels(values) > IMAGE_CACHE_MAX_PIXELS,
+  letGo,
 )
 /** One pixel each. They outlive their pictures, so that a picture loaded again shows its colour meanwhile. */
-const placeholders = new RecentValues<HTMLCanvasElement>((values) => values.size > 2048)
+const placeholders = new RecentValues<Picture>((values) => values.size > 2048)
 const sizes = new RecentValues<ImageSize>((values) => values.size > 128)
 const palettes = new RecentValues<readonly PaletteEntry[]>((values) => values.size > 128)
 
@@ -54,13 +70,23 @@ export function getCachedImage(source: string): Picture | undefined {
 }
 
 export function cacheImage(source: string, picture: Picture) {
+  holders.set(picture, (holders.get(picture) ?? 0) + 1)
   pictures.set(source, picture)
   const placeholder = createImagePlaceholder(picture)
   if (placeholder) placeholders.set(source, placeholder)
 }
 
+/** Keeps a picture's pixels until the answer is called. */
+export function holdPicture(picture: Picture): () => void {
+  const count = holders.get(picture)
+  // One that was never in the cache, such as a placeholder, belongs to whoever made it.
+  if (count === undefined) return () => {}
+  holders.set(picture, count + 1)
+  return () => letGo(picture)
+}
+
 /** One pixel in a colour of a picture that was loaded before. */
-export function getCachedImagePlaceholder(source: string): HTMLCanvasElement | undefined {
+export function getCachedImagePlaceholder(source: string): Picture | undefined {
   return placeholders.get(source)
 }
 
@@ -81,27 +107,26 @@ export function cachePalette(source: string, palette: readonly PaletteEntry[]) {
   palettes.set(source, palette)
 }
 
+function letGo(picture: Picture) {
+  const others = (holders.get(picture) ?? 1) - 1
+  if (others > 0) {
+    holders.set(picture, others)
+    return
+  }
+  holders.delete(picture)
+  picture.close()
+}
+
 function countPixels(values: ReadonlyMap<string, Picture>): number {
   let pixels = 0
-  for (const picture of values.values()) {
-    const isImage = 'naturalWidth' in picture
-    const width = isImage ? picture.naturalWidth : picture.width
-    const height = isImage ? picture.naturalHeight : picture.height
-    pixels += Math.max(1, width * height)
-  }
+  for (const { width, height } of values.values()) pixels += Math.max(1, width * height)
   return pixels
 }
 
-function createImagePlaceholder(picture: Picture): HTMLCanvasElement | undefined {
-  const canvas = document.createElement('canvas')
-  canvas.width = 1
-  canvas.height = 1
+function createImagePlaceholder(picture: Picture): Picture | undefined {
+  const canvas = new OffscreenCanvas(1, 1)
   const context = canvas.getContext('2d')
   if (!context) return undefined
-  try {
-    context.drawImage(picture, 0, 0, 1, 1)
-    return canvas
-  } catch {
-    return undefined
-  }
+  context.drawImage(picture, 0, 0, 1, 1)
+  return canvas.transferToImageBitmap()
 }

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
-import { getCachedImage, getCachedImagePlaceholder, type Picture } from './pictureCaches'
+import { getCachedImage, getCachedImagePlaceholder, holdPicture, type Picture } from './pictureCaches'
 
 export interface HtmlImageState {
   readonly image: Picture | undefined
@@ -52,6 +52,10 @@ export function useHtmlImageState(source: string | undefined, fallbackSource?: s
       release()
     }
   }, [source, fallbackSource])
+
+  // What is on the screen keeps its pixels, also when the cache has dropped it.
+  const { image } = state
+  useLayoutEffect(() => (image ? holdPicture(image) : undefined), [image])
 
   return state
 }

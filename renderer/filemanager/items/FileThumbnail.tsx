@@ -127,8 +127,8 @@ function VideoFrame({ element, layoutMode, onAspectRatioChange }: FileThumbnailP
   useLayoutEffect(() => {
     const target = canvas.current
     if (!target || !image) return
-    target.width = Math.max(1, 'naturalWidth' in image ? image.naturalWidth : image.width)
-    target.height = Math.max(1, 'naturalHeight' in image ? image.naturalHeight : image.height)
+    target.width = image.width
+    target.height = image.height
     target.getContext('2d')?.drawImage(image, 0, 0, target.width, target.height)
     if (isMeasured && !isPlaceholder && target.width > 1) {
       onAspectRatioChange?.(element.id, target.width / target.height)

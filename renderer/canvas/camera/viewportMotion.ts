@@ -1,0 +1,154 @@
+import type { CanvasViewport } from '../../canvascore/model/canvasExport'
+import { createStore } from '../../shell/store/createStore'
+import { getCanvasRenderBounds } from '../drawing/renderWindow'
+import { moveInFrame } from './frames'
+import type { ViewportSize } from './viewportGeometry'
+
+/** Where the board is seen from. It has no other owner: whoever moves it calls a function of this file. */
+export interface CanvasCamera {
+  /** What is on the screen in this frame. Plain code follows it by `subscribe`; components don't select it. */
+  readonly live: CanvasViewport
+  /** The camera for which components chose what to draw. Moves only when other pictures come into the render window. */
+  readonly rendered: CanvasViewport
+  readonly size: ViewportSize
+  readonly isMoving: boolean
+}
+
+interface Tween {
+  readonly start: CanvasViewport
+  readonly target: CanvasViewport
+  readonly startTime: number
+  readonly duration: number
+}
+
+const DEFAULT_TWEEN_DURATION = 260
+const IDLE_DELAY_MS = 120
+/** Differences that nobody sees: pixels, and a part of the scale. */
+const VIEWPORT_POSITION_EPSILON = 0.12
+const VIEWPORT_SCALE_EPSILON = 0.0005
+/** From here on, a board that has been enlarged draws too much that lies outside the view. */
+const MOST_ENLARGED = 1.3
+
+const FIRST_VIEWPORT: CanvasViewport = { x: 0, y: 0, scale: 1 }
+
+export const canvasCamera = createStore<CanvasCamera>({
+  live: FIRST_VIEWPORT,
+  rendered: FIRST_VIEWPORT,
+  size: { width: 1280, height: 720 },
+  isMoving: false,
+})
+
+/** A direct move that the next frame shows. */
+let waiting: CanvasViewport | undefined
+let tween: Tween | undefined
+let idleTimer: ReturnType<typeof setTimeout> | undefined
+
+/** The camera as last asked for: the next step of a gesture starts here, though no frame has shown it yet. */
+export function getCurrentViewport(): CanvasViewport {
+  return waiting ?? canvasCamera.getState().live
+}
+
+export function setCanvasSize(size: ViewportSize): void {
+  canvasCamera.setState({ size })
+}
+
+/** Jumps there and ends all other motion. */
+export function setViewportImmediate(viewport: CanvasViewport): void {
+  cancelViewportMotion()
+  show(viewport)
+}
+
+/** For gestures: of all moves between two frames only the last is shown. */
+export function queueViewportDirect(viewport: CanvasViewport): void {
+  tween = undefined
+  waiting = viewport
+  moveInFrame(flushViewportDirect)
+}
+
+export function flushViewportDirect(): void {
+  if (!waiting) return
+  const viewport = waiting
+  waiting = undefined
+  show(viewport)
+}
+
+/** Travels there, slowing down towards the end. */
+export function animateViewport(
+  update: CanvasViewport | ((current: CanvasViewport) => CanvasViewport),
+  duration = DEFAULT_TWEEN_DURATION,
+): void {
+  cancelViewportMotion()
+  const start = canvasCamera.getState().live
+  const target = typeof update === 'function' ? update(start) : update
+  if (duration <= 0 || prefersReducedMotion() || isViewportSettled(start, target)) {
+    show(target)
+    return
+  }
+  tween = { start, target, startTime: performance.now(), duration }
+  moveInFrame(stepTween)
+}
+
+/** The board stays where it is; a direct move that waits is still shown. */
+export function cancelViewportMotion(): void {
+  flushViewportDirect()
+  tween = undefined
+}
+
+function stepTween() {
+  if (!tween) return
+  const { start, target, startTime, duration } = tween
+  const progress = (performance.now() - startTime) / duration
+  if (progress >= 1) {
+    tween = undefined
+    show(target)
+    return
+  }
+  const eased = 1 - (1 - progress) ** 3
+  const mix = (from: number, to: number) => from + (to - from) * eased
+  show({
+    x: mix(start.x, target.x),
+    y: mix(start.y, target.y),
+    scale: mix(start.scale, target.scale),
+  })
+  moveInFrame(stepTween)
+}
+
+function show(live: CanvasViewport) {
+  const { live: shown, rendered, size } = canvasCamera.getState()
+  if (live.x === shown.x && live.y === shown.y && live.scale === shown.scale) return
+  clearTimeout(idleTimer)
+  idleTimer = setTimeout(rest, IDLE_DELAY_MS)
+  canvasCamera.setState({
+    live,
+    rendered: needsOtherPictures(live, rendered, size) ? live : rendered,
+    isMoving: true,
+  })
+}
+
+function rest() {
+  canvasCamera.setState(({ live, rendered }) => ({
+    rendered: live.scale === rendered.scale ? rendered : live,
+    isMoving: false,
+  }))
+}
+
+function needsOtherPictures(live: CanvasViewport, rendered: CanvasViewport, size: ViewportSize): boolean {
+  if (live.scale > rendered.scale * MOST_ENLARGED) return true
+  const view = getCanvasRenderBounds(live, size, 0)
+  const drawn = getCanvasRenderBounds(rendered, size)
+  return (
+    view.left < drawn.left || view.top < drawn.top || view.right > drawn.right || view.bottom > drawn.bottom
+  )
+}
+
+function isViewportSettled(one: CanvasViewport, other: CanvasViewport): boolean {
+  return (
+    Math.abs(one.x - other.x) <= VIEWPORT_POSITION_EPSILON &&
+    Math.abs(one.y - other.y) <= VIEWPORT_POSITION_EPSILON &&
+    Math.abs(one.scale - other.scale) <= VIEWPORT_SCALE_EPSILON
+  )
+}
+
+function prefersReducedMotion(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}
