@@ -1,27 +1,50 @@
 import { useMemo } from 'react'
 import { useAppTheme } from './appTheme'
 
-/** Makes colours for a canvas, which cannot read the style sheets' variables. */
+/** The style sheets' colours for a canvas, which cannot read their variables. */
 export interface DrawingTheme {
   foreground(alpha: number): string
   panel(alpha: number): string
+  readonly colors: Readonly<Record<keyof typeof colorTokens, string>>
+  /** The families of the page's text. */
+  readonly font: string
 }
+
+const colorTokens = {
+  ground: '--ground',
+  text: '--text',
+  quietText: '--text-quiet',
+  faintText: '--text-faint',
+  fill: '--fill-hover',
+  line: '--line-strong',
+  chosen: '--chosen',
+  action: '--action-from',
+  onAction: '--on-action',
+  notice: '--notice',
+  pictureEdge: '--picture-edge',
+  picturePlate: '--picture-plate',
+} as const
 
 export function useDrawingTheme(): DrawingTheme {
   const theme = useAppTheme()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the style sheet answers with the theme's colours.
   return useMemo(() => {
     const styles = getComputedStyle(document.documentElement)
+    const read = (token: string) => styles.getPropertyValue(token).trim()
     return {
-      foreground: createColorMaker(styles.getPropertyValue('--theme-foreground-rgb')),
-      panel: createColorMaker(styles.getPropertyValue('--theme-panel-rgb')),
+      foreground: createColorMaker(read('--theme-foreground-rgb')),
+      panel: createColorMaker(read('--theme-panel-rgb')),
+      colors: Object.fromEntries(
+        Object.entries(colorTokens).map(([name, token]) => [name, read(token)]),
+      ) as DrawingTheme['colors'],
+      font: read('--font'),
     }
   }, [theme])
 }
 
-function createColorMaker(variable: string) {
-  const channels = variable.trim().split(/\s+/).join(',')
-  return (alpha: number) => `rgba(${channels},${toPlainDecimal(alpha)})`
+function createColorMaker(channels: string) {
+  const list = channels.split(/\s+/).join(',')
+  return (alpha: number) => `rgba(${list},${toPlainDecimal(alpha)})`
 }
 
 /** Very small numbers would print as "1e-7", which is no colour. */

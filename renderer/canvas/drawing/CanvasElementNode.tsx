@@ -1,0 +1,200 @@
+import type { Context } from 'konva/lib/Context'
+import type { Group as GroupNode } from 'konva/lib/Group'
+import type { KonvaEventObject } from 'konva/lib/Node'
+import type { Shape as ShapeNode } from 'konva/lib/Shape'
+import { memo, useEffect, useLayoutEffect, useRef } from 'react'
+import { Group, Shape } from 'react-konva/lib/ReactKonvaCore'
+import type { ThumbnailVariant } from '../../../contracts/assets/assetAddress'
+import { extensionsWith } from '../../../contracts/assets/fileExtensions'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { Box } from '../../canvascore/layout/bounds'
+import { isAudioSource, isModelSource, isPdfSource, isVideoSource } from '../../canvascore/media/mediaSources'
+import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
+import { getConfirmedAssetVersion, getPendingAssetVersion } from '../../canvascore/model/assetVersions'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { getCanvasNodeFileBadge } from '../../canvascore/previews/nodePreviewKind'
+import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
+import { canvasCamera } from '../camera/viewportMotion'
+import { drawElement } from './drawElement'
+import { CheckMark, isPrimary, PendingMark } from './ElementMarks'
+import { CANVAS_NODE_CORNER_RADIUS } from './elementBadges'
+import { getPicturePlace, type ImageFit } from './pictureBox'
+import { getPictureSource } from './pictureSource'
+
+/** What the pointer does with an element. */
+export interface ElementEvents {
+  onSelect(element: CanvasImageElement, event: MouseEvent | TouchEvent): void
+  onToggleSelection(element: CanvasImageElement): void
+  onPreview(element: CanvasImageElement, origin: PreviewOpenOrigin): void
+  onHover(element: CanvasImageElement): void
+  onLeave(element: CanvasImageElement): void
+  onContextMenu(element: CanvasImageElement, event: MouseEvent): void
+  /** Tells the shape of a picture whose records don't name it. */
+  onImageAspectRatioChange(elementId: string, ratio: number): void
+}
+
+export interface CanvasElementNodeProps {
+  readonly element: CanvasImageElement
+  readonly isSelected: boolean
+  readonly isHovered: boolean
+  /** Outside the relations that are being looked at. */
+  readonly isDimmed: boolean
+  readonly imageFit: ImageFit
+  readonly variant: ThumbnailVariant
+  /** World units below the element in which nothing else stands. */
+  readonly nameRoom: number
+  readonly theme: DrawingTheme
+  /** Always the same object: its functions read the present state. */
+  readonly events: ElementEvents
+}
+
+/** By this name a press is known to be on an element. */
+export const IMAGE_HIT_NAME = 'canvas-element-image'
+/** A second click within this time opens no second preview. */
+const PREVIEW_ACTIVATION_DEDUPE_MS = 280
+const RAISED_SCALE = 1.03
+const RAISE_SECONDS = 0.22
+const SEE_THROUGH_EXTENSIONS = extensionsWith('clear')
+
+/** A file on the board: its picture with its marks and its name, all drawn by one shape. */
+export const CanvasElementNode = memo(function CanvasElementNode({
+  element,
+  isSelected,
+  isHovered,
+  isDimmed,
+  imageFit,
+  variant,
+  nameRoom,
+  theme,
+  events,
+}: CanvasElementNodeProps) {
+  useAppLanguage()
+  const group = useRef<GroupNode>(null)
+  const shape = useRef<ShapeNode>(null)
+  const lastOpening = useRef(Number.NEGATIVE_INFINITY)
+  const source = getPictureSource(element, variant)
+  const { image, status, isPlaceholder } = useHtmlImageState(source)
+  const picture = image
+  const previewSource = element.previewSrc ?? element.asset.sourceRelativePath ?? ''
+  const fit = isPdfSource(previewSource) ? 'contain' : imageFit
+  const { box, crop } = getPicturePlace(element, picture && !isPlaceholder ? picture : element, fit)
+
+  const ratio = picture && !isPlaceholder && !element.asset.sourceWidth ? picture.width / picture.height : 0
+  useEffect(() => {
+    if (ratio > 0) events.onImageAspectRatioChange(element.id, ratio)
+  }, [element.id, ratio, events])
+
+  useLayoutEffect(() => {
+    const scale = isHovered ? RAISED_SCALE : 1
+    if (group.current?.scaleX() === scale) return
+    group.current?.to({ scaleX: scale, scaleY: scale, duration: RAISE_SECONDS })
+  }, [isHovered])
+
+  const draw = (context: Context) => {
+    const look = {
+      width: box.width,
+      height: box.height,
+      picture,
+      crop: isPlaceholder ? undefined : crop,
+      caption: status === 'error' ? t('预览失败') : '',
+      isSeeThrough: SEE_THROUGH_EXTENSIONS.has(getCanvasAssetExtension(element)),
+      isSelected,
+      isPlayable: isHovered && isPlayable(element.src, previewSource),
+      type: getCanvasNodeFileBadge(element),
+      name: getLabel(element),
+      nameRoom,
+    }
+    drawElement(context._context, look, canvasCamera.getState().live.scale, theme)
+  }
+
+  const activate = (event: KonvaEventObject<MouseEvent | TouchEvent>) => {
+    const { evt } = event
+    if (!isPrimary(event)) return
+    events.onSelect(element, evt)
+    if (evt.shiftKey || evt.metaKey || evt.ctrlKey) return
+    if (evt.timeStamp - lastOpening.current < PREVIEW_ACTIVATION_DEDUPE_MS) return
+    if (!shape.current) return
+    lastOpening.current = evt.timeStamp
+    events.onPreview(element, {
+      ...measureOnPage(shape.current),
+      assetId: element.id,
+      borderRadius: CANVAS_NODE_CORNER_RADIUS,
+      src: loadableAddress(source),
+      objectFit: fit,
+      aspectRatio: picture && picture.width / picture.height,
+    })
+  }
+
+  return (
+    <Group
+      ref={group}
+      {...turnAboutMiddle(element, box)}
+      opacity={isDimmed ? 0.55 : 1}
+      onMouseEnter={() => events.onHover(element)}
+      onMouseLeave={() => events.onLeave(element)}
+      onContextMenu={({ evt }: KonvaEventObject<MouseEvent>) => events.onContextMenu(element, evt)}
+      onClick={activate}
+      onTap={activate}
+    >
+      <Shape
+        ref={shape}
+        id={element.id}
+        name={IMAGE_HIT_NAME}
+        {...box}
+        sceneFunc={draw}
+        hitFunc={traceBox}
+        // Without a fill there would be nothing to hit.
+        fill="black"
+      />
+      {getPendingAssetVersion(element) && (
+        <PendingMark box={box} theme={theme} isBelowCheck={isSelected || isHovered} />
+      )}
+      {(isSelected || isHovered) && (
+        <CheckMark
+          box={box}
+          theme={theme}
+          isSelected={isSelected}
+          onToggle={() => events.onToggleSelection(element)}
+        />
+      )}
+    </Group>
+  )
+})
+
+/** Elements are turned about their corner, but grow about the middle of their picture. */
+function turnAboutMiddle({ x, y, rotation }: CanvasImageElement, box: Box) {
+  const offset = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  const angle = (rotation * Math.PI) / 180
+  return {
+    x: x + offset.x * Math.cos(angle) - offset.y * Math.sin(angle),
+    y: y + offset.x * Math.sin(angle) + offset.y * Math.cos(angle),
+    offset,
+    rotation,
+  }
+}
+
+function traceBox(context: Context, shape: ShapeNode) {
+  context.beginPath()
+  context.rect(0, 0, shape.width(), shape.height())
+  context.fillStrokeShape(shape)
+}
+
+function measureOnPage(shape: ShapeNode): Pick<PreviewOpenOrigin, 'left' | 'top' | 'width' | 'height'> {
+  const { x, y, width, height } = shape.getClientRect({ skipShadow: true, skipStroke: true })
+  const page = shape.getStage()?.container().getBoundingClientRect()
+  return { left: x + (page?.left ?? 0), top: y + (page?.top ?? 0), width, height }
+}
+
+function isPlayable(source: string, previewSource: string): boolean {
+  return isVideoSource(source) || isAudioSource(previewSource) || isModelSource(previewSource)
+}
+
+/** The name, after the number of the version in use where there are several. */
+function getLabel(element: CanvasImageElement): string {
+  const name = getCanvasAssetName(element)
+  return element.asset.versions.length > 1 ? `V${getConfirmedAssetVersion(element).number} · ${name}` : name
+}

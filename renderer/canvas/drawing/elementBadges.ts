@@ -1,0 +1,176 @@
+import type { Box } from '../../canvascore/layout/bounds'
+import { MIN_SCALE } from '../../canvascore/model/canvasExport'
+import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
+import { clamp, type Point } from '../camera/viewportGeometry'
+import { fitText, measureText } from './canvasText'
+
+// All lengths are in world units. What has to stay legible is drawn `markScale` times as large.
+
+export const CANVAS_NODE_CORNER_RADIUS = 4
+/** Corner radius of the ring around a chosen picture, and its distance from it. */
+const RING_RADIUS = 8
+const RING_GAP = 4
+const NAME_SIZE = 10
+const NAME_HEIGHT = 13
+const CHECK_RADIUS = 10
+/** Between a mark in a corner and the picture's edges. */
+const CHECK_INSET = 7
+/** A mark covers no more than this part of a picture. */
+const LARGEST_SHARE = 0.3
+/** On screen, narrower pictures don't say what type they are of. */
+const NARROWEST_WITH_TYPE_PX = 72
+
+/** Shades on pictures are the same in both themes, as pictures are. */
+const SHADE = 'rgb(14 12 10 / 0.62)'
+const ON_SHADE = 'rgb(255 255 255 / 0.92)'
+
+/** Marks keep their size on the screen while the board is reduced, and grow with it beyond its full size. */
+export function getMarkScale(scale: number): number {
+  return 1 / clamp(scale, MIN_SCALE, 1)
+}
+
+/** The tab in a picture's corner that tells the type of its file. */
+export function drawFileBadge(
+  context: CanvasRenderingContext2D,
+  { x, y, width }: Box,
+  type: string,
+  scale: number,
+  { font }: DrawingTheme,
+): void {
+  if (width * scale < NARROWEST_WITH_TYPE_PX) return
+  context.save()
+  context.translate(x, y)
+  const markScale = getMarkScale(scale)
+  context.scale(markScale, markScale)
+  context.font = `550 8.5px ${font}`
+  context.letterSpacing = '0.6px'
+  context.fillStyle = SHADE
+  context.beginPath()
+  context.roundRect(0, 0, measureText(context, type) + 13, 15, [CANVAS_NODE_CORNER_RADIUS / markScale, 0, 5, 0])
+  context.fill()
+  context.fillStyle = ON_SHADE
+  context.textBaseline = 'middle'
+  context.fillText(type, 7, 8)
+  context.restore()
+}
+
+/** The name below a picture, unless what follows leaves it no room. */
+export function drawName(
+  context: CanvasRenderingContext2D,
+  { x, y, width, height }: Box,
+  name: string,
+  room: number,
+  scale: number,
+  { font, colors }: DrawingTheme,
+): void {
+  const markScale = getMarkScale(scale)
+  const free = room / markScale - NAME_HEIGHT
+  if (free < 0) return
+  context.save()
+  context.translate(x, y + height)
+  context.scale(markScale, markScale)
+  context.font = `450 ${NAME_SIZE}px ${font}`
+  context.fillStyle = colors.quietText
+  context.textBaseline = 'middle'
+  context.fillText(
+    fitText(context, name, width / markScale),
+    0,
+    Math.min(5, free / 2) + NAME_HEIGHT / 2,
+  )
+  context.restore()
+}
+
+export function drawRing(
+  context: CanvasRenderingContext2D,
+  { x, y, width, height }: Box,
+  scale: number,
+  { colors }: DrawingTheme,
+): void {
+  const markScale = getMarkScale(scale)
+  const gap = (RING_GAP - 1) * markScale
+  context.beginPath()
+  context.roundRect(x - gap, y - gap, width + 2 * gap, height + 2 * gap, RING_RADIUS * markScale)
+  context.strokeStyle = colors.chosen
+  context.lineWidth = 2 * markScale
+  context.stroke()
+}
+
+/** The sign on films, sounds and models that something moves there. */
+export function drawPlayMark(context: CanvasRenderingContext2D, { x, y, width, height }: Box): void {
+  context.save()
+  context.translate(x + width / 2, y + height / 2)
+  context.fillStyle = SHADE
+  context.beginPath()
+  context.arc(0, 0, 20, 0, 2 * Math.PI)
+  context.fill()
+  context.fillStyle = ON_SHADE
+  context.beginPath()
+  context.moveTo(-4.5, -7)
+  context.lineTo(7.5, 0)
+  context.lineTo(-4.5, 7)
+  context.fill()
+  context.restore()
+}
+
+export interface RoundMark {
+  readonly center: Point
+  readonly radius: number
+}
+
+/** Where the mark stands with which a picture is chosen. */
+export function getCheckMark({ x, y, width, height }: Box, scale: number): RoundMark {
+  const largest = (Math.min(width, height) * LARGEST_SHARE) / (CHECK_RADIUS + CHECK_INSET)
+  const markScale = Math.min(getMarkScale(scale), largest)
+  const inset = (CHECK_INSET + CHECK_RADIUS) * markScale
+  return { center: { x: x + width - inset, y: y + inset }, radius: CHECK_RADIUS * markScale }
+}
+
+export function drawCheckMark(
+  context: CanvasRenderingContext2D,
+  { center, radius }: RoundMark,
+  isSelected: boolean,
+  { colors }: DrawingTheme,
+): void {
+  context.save()
+  context.translate(center.x, center.y)
+  context.scale(radius / CHECK_RADIUS, radius / CHECK_RADIUS)
+  context.beginPath()
+  context.arc(0, 0, isSelected ? CHECK_RADIUS : CHECK_RADIUS - 0.75, 0, 2 * Math.PI)
+  context.fillStyle = isSelected ? colors.action : 'rgb(14 12 10 / 0.38)'
+  context.fill()
+  context.lineWidth = 1.5
+  context.strokeStyle = isSelected ? colors.onAction : 'rgb(255 255 255 / 0.85)'
+  if (isSelected) {
+    context.beginPath()
+    context.moveTo(-4, 0.5)
+    context.lineTo(-1.2, 3.2)
+    context.lineTo(4.2, -3)
+    context.lineCap = 'round'
+    context.lineJoin = 'round'
+  }
+  context.stroke()
+  context.restore()
+}
+
+/** The mark of a version that waits for an answer. It makes room for the check mark. */
+export function getPendingMark(box: Box, scale: number, isBelowCheck: boolean): RoundMark {
+  const check = getCheckMark(box, scale)
+  const radius = check.radius * 0.45
+  const y = isBelowCheck ? check.center.y + check.radius * 2.2 : check.center.y
+  return { center: { x: check.center.x, y }, radius }
+}
+
+export function drawPendingMark(
+  context: CanvasRenderingContext2D,
+  { center, radius }: RoundMark,
+  { colors }: DrawingTheme,
+): void {
+  context.beginPath()
+  context.arc(center.x, center.y, radius * 1.7, 0, 2 * Math.PI)
+  context.fillStyle = SHADE
+  context.fill()
+  context.beginPath()
+  context.arc(center.x, center.y, radius, 0, 2 * Math.PI)
+  context.fillStyle = colors.notice
+  context.fill()
+}

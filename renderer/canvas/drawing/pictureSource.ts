@@ -1,0 +1,29 @@
+import { readAssetAddress, type ThumbnailVariant, withVariant } from '../../../contracts/assets/assetAddress'
+import { getCanvasImagePreviewSrc } from '../../canvascore/media/mediaSources'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getAssetKindSource, isRasterFile } from '../../canvascore/organize/fileKinds'
+import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
+
+/** Longest sides of the thumbnails that the board shows, the smallest first. */
+const sizes: readonly (readonly [ThumbnailVariant, number])[] = [
+  ['list', 128],
+  ['gallery', 512],
+  ['canvas', 1024],
+]
+
+/** The smallest thumbnail that covers an element of this size on the screen. */
+export function getCoveringVariant(longerSide: number): ThumbnailVariant {
+  return sizes.find(([, size]) => size >= longerSide)?.[0] ?? 'canvas'
+}
+
+/** The address of an element's picture. Files without one have a stand-in, and films their first frame. */
+export function getPictureSource(element: CanvasImageElement, variant: ThumbnailVariant): string {
+  const name = getAssetKindSource(element)
+  if (!isRasterFile(name)) {
+    // Drawn again, since the language may have changed.
+    return element.src.startsWith('data:') || !element.src ? filePlaceholderDataUrl(name) : element.src
+  }
+  const source = getCanvasImagePreviewSrc(element.src, element.previewSrc) ?? element.src
+  const isScalable = sizes.some(([size]) => size === readAssetAddress(source)?.variant)
+  return isScalable ? withVariant(source, variant) : source
+}
