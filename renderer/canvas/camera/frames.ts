@@ -2,27 +2,29 @@ type Step = () => void
 
 const moves = new Set<Step>()
 const drawings = new Set<Step>()
-let request: number | undefined
+let hasAsked = false
 
 /** Runs once in the next frame, before anything is drawn in it. */
 export function moveInFrame(move: Step): void {
   moves.add(move)
-  request ??= requestAnimationFrame(runFrame)
+  ask()
 }
 
 /** Runs once in the next frame, or in this one while it still moves. */
 export function drawInFrame(draw: Step): void {
   drawings.add(draw)
-  request ??= requestAnimationFrame(runFrame)
+  ask()
+}
+
+function ask() {
+  if (!hasAsked) requestAnimationFrame(runFrame)
+  hasAsked = true
 }
 
 function runFrame() {
-  // What a move asks for next belongs to the next frame, what it has to draw to this one.
-  request = 0
+  hasAsked = false
   runAll(moves)
-  request = undefined
   runAll(drawings)
-  if (moves.size > 0 || drawings.size > 0) request ??= requestAnimationFrame(runFrame)
 }
 
 function runAll(steps: Set<Step>) {

@@ -43,12 +43,10 @@ export function CheckMark({ box, theme, isSelected, onToggle }: CheckMarkProps) 
 
 export interface PendingMarkProps extends MarkProps {
   readonly isBelowCheck: boolean
-  /** Called with the mark's place on the screen, and with nothing once the pointer has left it. */
-  onPoint(place: Box | null): void
 }
 
 /** Clicking it is clicking the picture. */
-export function PendingMark({ box, theme, isBelowCheck, onPoint }: PendingMarkProps) {
+export function PendingMark({ box, theme, isBelowCheck }: PendingMarkProps) {
   const read = () => getPendingMark(box, canvasCamera.getState().live.scale, isBelowCheck)
   return (
     <Shape

@@ -75,11 +75,5 @@ function drawPicture(
 
 function tracePicture(context: CanvasRenderingContext2D, width: number, height: number, inset: number) {
   context.beginPath()
-  context.roundRect(
-    inset,
-    inset,
-    width - 2 * inset,
-    height - 2 * inset,
-    CANVAS_NODE_CORNER_RADIUS - inset,
-  )
+  context.roundRect(inset, inset, width - 2 * inset, height - 2 * inset, CANVAS_NODE_CORNER_RADIUS - inset)
 }

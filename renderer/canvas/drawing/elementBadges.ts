@@ -17,8 +17,9 @@ const CHECK_RADIUS = 10
 const CHECK_INSET = 7
 /** A mark covers no more than this part of a picture. */
 const LARGEST_SHARE = 0.3
-/** On screen, narrower pictures don't say what type they are of. */
-const NARROWEST_WITH_TYPE_PX = 72
+/** On screen, smaller pictures don't say what type they are of, and narrower ones have no name. */
+const SMALLEST_WITH_TYPE_PX = 56
+const NARROWEST_WITH_NAME_PX = 24
 
 /** Shades on pictures are the same in both themes, as pictures are. */
 const SHADE = 'rgb(14 12 10 / 0.62)'
@@ -32,12 +33,12 @@ export function getMarkScale(scale: number): number {
 /** The tab in a picture's corner that tells the type of its file. */
 export function drawFileBadge(
   context: CanvasRenderingContext2D,
-  { x, y, width }: Box,
+  { x, y, width, height }: Box,
   type: string,
   scale: number,
   { font }: DrawingTheme,
 ): void {
-  if (width * scale < NARROWEST_WITH_TYPE_PX) return
+  if (Math.min(width, height) * scale < SMALLEST_WITH_TYPE_PX) return
   context.save()
   context.translate(x, y)
   const markScale = getMarkScale(scale)
@@ -46,7 +47,12 @@ export function drawFileBadge(
   context.letterSpacing = '0.6px'
   context.fillStyle = SHADE
   context.beginPath()
-  context.roundRect(0, 0, measureText(context, type) + 13, 15, [CANVAS_NODE_CORNER_RADIUS / markScale, 0, 5, 0])
+  context.roundRect(0, 0, measureText(context, type) + 13, 15, [
+    CANVAS_NODE_CORNER_RADIUS / markScale,
+    0,
+    5,
+    0,
+  ])
   context.fill()
   context.fillStyle = ON_SHADE
   context.textBaseline = 'middle'
@@ -65,18 +71,14 @@ export function drawName(
 ): void {
   const markScale = getMarkScale(scale)
   const free = room / markScale - NAME_HEIGHT
-  if (free < 0) return
+  if (free < 0 || width * scale < NARROWEST_WITH_NAME_PX) return
   context.save()
   context.translate(x, y + height)
   context.scale(markScale, markScale)
   context.font = `450 ${NAME_SIZE}px ${font}`
   context.fillStyle = colors.quietText
   context.textBaseline = 'middle'
-  context.fillText(
-    fitText(context, name, width / markScale),
-    0,
-    Math.min(5, free / 2) + NAME_HEIGHT / 2,
-  )
+  context.fillText(fitText(context, name, width / markScale), 0, Math.min(5, free / 2) + NAME_HEIGHT / 2)
   context.restore()
 }
 

@@ -1,28 +1,26 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
 import { getCanvasImagePreviewSrc, isModelSource, isPdfSource, isVideoSource } from './mediaSources'
-import { cacheImage, getCachedImage, type Picture } from './pictureCaches'
+import { cacheImage, getCachedImage, holdPicture, type Picture } from './pictureCaches'
 
-/** Images that arrive when a test says so. */
+/** Pictures that arrive when a test says so. */
 let requested: { src: string; arrive: () => void; break: () => void }[] = []
 
-class RequestedImage {
-  src = ''
-  crossOrigin = ''
-  readonly naturalWidth = 10
-  readonly naturalHeight = 10
-
-  decode() {
-    return new Promise<void>((resolve, reject) => {
-      requested.push({ src: this.src, arrive: resolve, break: reject })
-    })
-  }
-
-  removeAttribute() {}
-}
-
-vi.stubGlobal('Image', RequestedImage)
-vi.stubGlobal('document', { createElement: () => ({ getContext: () => null }) })
+vi.stubGlobal('fetch', (src: string) => {
+  return new Promise<Response>((resolve, reject) => {
+    requested.push({ src, arrive: () => resolve(new Response()), break: () => reject(new Error('Broken')) })
+  })
+})
+const makePicture = (side: number) => ({ width: side, height: side, close: vi.fn() }) as Picture
+vi.stubGlobal('createImageBitmap', async () => makePicture(10))
+vi.stubGlobal(
+  'OffscreenCanvas',
+  class {
+    getContext() {
+      return null
+    }
+  },
+)
 beforeEach(() => {
   requested = []
 })
@@ -72,19 +70,23 @@ test('a failure is told and not remembered', async () => {
   await settled()
   const again = loadCanvasImage('broken')
   requested[1]?.arrive()
-  expect(await again).toMatchObject({ src: 'broken' })
+  expect(await again).toBe(getCachedImage('broken'))
 })
 
-test('the pictures used last are kept, within a number of pixels', () => {
-  const picture = (side: number) => ({ width: side, height: side }) as Picture
-  for (let index = 0; index < 192; index += 1) cacheImage(`small ${index}`, picture(1))
-  getCachedImage('small 0')
-  cacheImage('one more', picture(1))
+test('the pictures used last are kept, within a number of pixels, and freed once nobody shows them', () => {
+  for (let index = 0; index < 192; index += 1) cacheImage(`small ${index}`, makePicture(1))
+  const [kept, shown] = [getCachedImage('small 0'), getCachedImage('small 1')] as [Picture, Picture]
+  const release = holdPicture(shown)
+  for (let index = 0; index < 191; index += 1) cacheImage(`other ${index}`, makePicture(1))
+  expect(kept.close).toHaveBeenCalled()
+  expect(getCachedImage('small 1')).toBe(shown)
+  for (let index = 0; index < 46; index += 1) cacheImage(`large ${index}`, makePicture(1024))
   expect(getCachedImage('small 1')).toBeUndefined()
-  for (let index = 0; index < 46; index += 1) cacheImage(`large ${index}`, picture(1024))
-  expect(getCachedImage('small 0')).toBeUndefined()
   expect(getCachedImage('large 0')).toBeUndefined()
   expect(getCachedImage('large 1')).toBeDefined()
+  expect(shown.close).not.toHaveBeenCalled()
+  release()
+  expect(shown.close).toHaveBeenCalled()
 })
 
 test.each([

@@ -1,0 +1,234 @@
+import type { KonvaEventObject } from 'konva/lib/Node'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
+import { createStore } from '../../shell/store/createStore'
+import { getCanvasScaleTarget } from '../camera/getCanvasScaleTarget'
+import { clamp, type Point, toWorldPoint, zoomCanvasViewport } from '../camera/viewportGeometry'
+import {
+  animateViewport,
+  cancelViewportMotion,
+  canvasCamera,
+  flushViewportDirect,
+  getCurrentViewport,
+  queueViewportDirect,
+  setViewportImmediate,
+} from '../camera/viewportMotion'
+import { canvasDocument, selectElements, selectSingle, setSelectedEdgeId } from '../document/canvasDocument'
+import { beginConnector, finishConnector, moveConnector } from './drawConnector'
+import { beginFrame, type FrameSelect, findFramedIds } from './frameSelect'
+import { interactionHost, toScreenPoint } from './interactionHost'
+
+/** What the pointer is doing on the board. */
+export interface CanvasInteraction {
+  readonly hoveredId: string | null
+  /** The open context menu, at a point of the window. */
+  readonly contextMenu: { readonly elementId: string; readonly x: number; readonly y: number } | null
+  readonly isPanning: boolean
+  readonly frameSelect: FrameSelect | null
+}
+
+export const canvasInteraction = createStore<CanvasInteraction>({
+  hoveredId: null,
+  contextMenu: null,
+  isPanning: false,
+  frameSelect: null,
+})
+
+/** Names of the shapes that take presses for an element. */
+export const NODE_HIT_NAMES = { image: 'canvas-element-image', group: 'canvas-element-group' } as const
+
+const WHEEL_ZOOM_STEP = 1.15
+const LINE_PX = 16
+const SCALE_TOLERANCE = 0.0001
+const HOVER_CLEAR_MS = 100
+const SCALE_NOTICE_MS = 900
+/** A click that trembles is still a click. */
+const PAN_START_PX = 4
+/** The click that ends a connector selects nothing. */
+const CONNECTOR_CLICK_MS = 120
+
+interface Pan {
+  readonly start: Point
+  readonly viewport: CanvasViewport
+}
+
+let pan: Pan | undefined
+/** Since the last press. */
+let hasPanned = false
+let suppressedUntil = 0
+let lastScaleNotice = Number.NEGATIVE_INFINITY
+let hoverTimer: ReturnType<typeof setTimeout> | undefined
+
+export function handleWheel({ evt }: KonvaEventObject<WheelEvent>): void {
+  evt.preventDefault()
+  evt.stopPropagation()
+  closeContextMenu()
+  const host = interactionHost()
+  if (!host) return
+  if (evt.ctrlKey || evt.metaKey) {
+    zoomByWheel(toScreenPoint(host, evt), evt.deltaY < 0)
+    return
+  }
+  host.onPan?.()
+  const unit = [1, LINE_PX, canvasCamera.getState().size.height][evt.deltaMode] ?? 1
+  const [dx, dy] = evt.shiftKey ? [evt.deltaY || evt.deltaX, 0] : [evt.deltaX, evt.deltaY]
+  const viewport = getCurrentViewport()
+  setViewportImmediate({ ...viewport, x: viewport.x - dx * unit, y: viewport.y - dy * unit })
+}
+
+/** Each event is one step, however far the wheel has turned. */
+function zoomByWheel(anchor: Point, isEnlarging: boolean) {
+  const viewport = getCurrentViewport()
+  if (!isEnlarging && isSmallest(viewport)) {
+    tellMinimumScale()
+    return
+  }
+  const scale = viewport.scale * (isEnlarging ? WHEEL_ZOOM_STEP : 1 / WHEEL_ZOOM_STEP)
+  if (scale < MIN_SCALE) tellMinimumScale()
+  queueViewportDirect(zoomCanvasViewport(viewport, clamp(scale, MIN_SCALE, MAX_SCALE), anchor))
+}
+
+export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEvent>): void {
+  closeContextMenu()
+  const host = interactionHost()
+  if (!host) return
+  cancelViewportMotion()
+  hasPanned = false
+  const start = toScreenPoint(host, evt)
+  const viewport = getCurrentViewport()
+  const isOnBackground = target === target.getStage()
+  if (isOnBackground && evt.button === 0) {
+    canvasInteraction.setState({ frameSelect: beginFrame(toWorldPoint(viewport, start)) })
+    selectElements([])
+    return
+  }
+  // In edit mode a press on an element moves that, and with Shift it only selects.
+  const isOnNode = Object.values<string>(NODE_HIT_NAMES).includes(target.name())
+  if (isOnBackground || (isOnNode && !evt.shiftKey && !host.isEditing)) pan = { start, viewport }
+}
+
+export function handleStagePointerMove({ evt }: KonvaEventObject<MouseEvent>): void {
+  const host = interactionHost()
+  if (!host) return
+  const point = toScreenPoint(host, evt)
+  const { frameSelect } = canvasInteraction.getState()
+  if (canvasDocument.getState().draftEdge) {
+    moveConnector(toWorldPoint(getCurrentViewport(), point))
+  } else if (frameSelect) {
+    const { x, y } = toWorldPoint(getCurrentViewport(), point)
+    canvasInteraction.setState({ frameSelect: { ...frameSelect, x2: x, y2: y } })
+  } else if (pan) {
+    const [dx, dy] = [point.x - pan.start.x, point.y - pan.start.y]
+    if (!hasPanned && Math.hypot(dx, dy) < PAN_START_PX) return
+    if (!hasPanned) canvasInteraction.setState({ isPanning: true })
+    hasPanned = true
+    host.onPan?.()
+    queueViewportDirect({ ...pan.viewport, x: pan.viewport.x + dx, y: pan.viewport.y + dy })
+  }
+}
+
+/** Also for a pointer that leaves the stage. */
+export function handleStagePointerUp(): void {
+  flushViewportDirect()
+  const host = interactionHost()
+  const { frameSelect, isPanning } = canvasInteraction.getState()
+  if (frameSelect) {
+    selectElements(findFramedIds(frameSelect, host?.elements ?? []))
+    canvasInteraction.setState({ frameSelect: null })
+  } else if (canvasDocument.getState().draftEdge) {
+    const edge = finishConnector()
+    suppressedUntil = performance.now() + CONNECTOR_CLICK_MS
+    if (edge) host?.onRelationCreated?.(edge)
+  }
+  pan = undefined
+  if (isPanning) canvasInteraction.setState({ isPanning: false })
+}
+
+export function handleStartConnection(
+  element: CanvasImageElement,
+  event: KonvaEventObject<MouseEvent | TouchEvent>,
+): void {
+  event.cancelBubble = true
+  closeContextMenu()
+  beginConnector(element)
+}
+
+/** Asked before a click selects or opens: it may only be the end of another gesture. */
+export function shouldSuppressNodeSelection(): boolean {
+  return hasPanned || performance.now() < suppressedUntil
+}
+
+/** Selects an element alone, or changes with Shift, Ctrl or Command whether it belongs to the selection. */
+export function selectByPointer(id: string, event: MouseEvent | TouchEvent): void {
+  if (shouldSuppressNodeSelection()) return
+  if (event.shiftKey || event.metaKey || event.ctrlKey) toggleElementSelection(id)
+  else selectSingle(id)
+}
+
+export function toggleElementSelection(id: string): void {
+  const { selectedIds } = canvasDocument.getState()
+  selectElements(
+    selectedIds.includes(id) ? selectedIds.filter((other) => other !== id) : [...selectedIds, id],
+  )
+}
+
+export function setNodeHover(id: string): void {
+  clearTimeout(hoverTimer)
+  canvasInteraction.setState({ hoveredId: id })
+}
+
+/** Waits a little, so that the hover passes from one element to the next without a gap. */
+export function clearNodeHover(id: string): void {
+  clearTimeout(hoverTimer)
+  hoverTimer = setTimeout(() => {
+    if (canvasInteraction.getState().hoveredId === id) canvasInteraction.setState({ hoveredId: null })
+  }, HOVER_CLEAR_MS)
+}
+
+export function openContextMenu(elementId: string, event: MouseEvent): void {
+  event.preventDefault()
+  if (!canvasDocument.getState().selectedIds.includes(elementId)) selectSingle(elementId)
+  setSelectedEdgeId(null)
+  canvasInteraction.setState({ contextMenu: { elementId, x: event.clientX, y: event.clientY } })
+}
+
+export function closeContextMenu(): void {
+  if (canvasInteraction.getState().contextMenu) canvasInteraction.setState({ contextMenu: null })
+}
+
+/** Enlarges or reduces the board about the chosen picture, or else about the one in the middle. */
+export function setCanvasScale(scale: number, { animate = true } = {}): void {
+  closeContextMenu()
+  const viewport = getCurrentViewport()
+  if (scale <= MIN_SCALE && isSmallest(viewport)) {
+    tellMinimumScale()
+    return
+  }
+  if (scale < MIN_SCALE) tellMinimumScale()
+  const next = clamp(scale, MIN_SCALE, MAX_SCALE)
+  const { elements = [], bounds } = interactionHost() ?? {}
+  const { selectedIds } = canvasDocument.getState()
+  const { anchor, focusWorld } = getCanvasScaleTarget(
+    viewport,
+    canvasCamera.getState().size,
+    elements,
+    selectedIds[0],
+    bounds,
+  )
+  const target = focusWorld
+    ? { x: anchor.x - focusWorld.x * next, y: anchor.y - focusWorld.y * next, scale: next }
+    : zoomCanvasViewport(viewport, next, anchor)
+  if (animate) animateViewport(target)
+  else setViewportImmediate(target)
+}
+
+function isSmallest({ scale }: CanvasViewport): boolean {
+  return scale <= MIN_SCALE + SCALE_TOLERANCE
+}
+
+function tellMinimumScale() {
+  const now = performance.now()
+  if (now - lastScaleNotice < SCALE_NOTICE_MS) return
+  lastScaleNotice = now
+  interactionHost()?.onMinimumScaleReached?.()
+}

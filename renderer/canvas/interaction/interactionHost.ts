@@ -1,0 +1,40 @@
+import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { ScreenBounds } from '../camera/getCanvasScaleTarget'
+import type { Point } from '../camera/viewportGeometry'
+
+/** What the gestures need to know of the board that is open. */
+export interface InteractionHost {
+  /** The page's element that holds the stage. */
+  readonly area: HTMLElement
+  /** What is displayed: neither hidden nor outside the folder that is being looked at. */
+  readonly elements: readonly CanvasElement[]
+  /** The part of the canvas area that nothing covers; all of it when absent. */
+  readonly bounds?: ScreenBounds
+  /** Elements can be moved and connected. */
+  readonly isEditing: boolean
+  /** The user moves the board by hand. */
+  onPan?(): void
+  onMinimumScaleReached?(): void
+  onRelationCreated?(edge: CanvasEdge): void
+}
+
+let host: InteractionHost | undefined
+
+export function connectInteraction(next: InteractionHost): () => void {
+  host = next
+  return () => {
+    if (host === next) host = undefined
+  }
+}
+
+/** Nothing while no board is open. */
+export function interactionHost(): InteractionHost | undefined {
+  return host
+}
+
+/** Where an event happened in the canvas area. */
+export function toScreenPoint({ area }: InteractionHost, { clientX, clientY }: MouseEvent): Point {
+  const { left, top } = area.getBoundingClientRect()
+  return { x: clientX - left, y: clientY - top }
+}
