@@ -23,12 +23,12 @@ export const MIN_SCALE = 0.18
 export const MAX_SCALE = 4
 
 /** What older boards called the stages of an asset. */
-const legacyStatuses: Readonly<Record<string, CanvasImageElement['asset']['status']>> = {
-  final: 'final',
-  exported: 'final',
-  approved: 'approved',
-  ready: 'approved',
-}
+const legacyStatuses = new Map<unknown, CanvasImageElement['asset']['status']>([
+  ['final', 'final'],
+  ['exported', 'final'],
+  ['approved', 'approved'],
+  ['ready', 'approved'],
+])
 
 const LEGACY_LABEL = '历史图片资产'
 
@@ -124,7 +124,7 @@ function upgradeLegacyImage(entry: Fields): CanvasImageElement | undefined {
     asset: {
       id,
       title: title || label,
-      status: legacyStatuses[String(asset.status)] ?? 'draft',
+      status: legacyStatuses.get(asset.status) ?? 'draft',
       version: number,
       createdAt,
       originalName: label,
