@@ -71,6 +71,8 @@ export interface FileManagerState {
   readonly previewOrigin: PreviewOpenOrigin | null
   /** After a preview, no item answers the pointer until that really moves. */
   readonly hoverRests: boolean
+  /** The files move; what can wait does so until they rest. */
+  readonly isScrolling: boolean
   /** The window fills the screen. */
   readonly isFullScreen: boolean
 
@@ -117,6 +119,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   previewElementId: null,
   previewOrigin: null,
   hoverRests: false,
+  isScrolling: false,
   isFullScreen: false,
   sidebarOpen: true,
   sidebarWidth: 240,

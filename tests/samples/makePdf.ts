@@ -1,12 +1,14 @@
 export interface PdfContent {
   readonly text: string
   readonly pageCount?: number
+  /** Drawing orders of the format that come before the text, as "0 1 0 0 k 0 0 595 842 re f" for a page in magenta. */
+  readonly ground?: string
   /** Asks for a password that nobody knows. */
   readonly isLocked?: boolean
 }
 
 /** A document whose pages carry a line in large letters and their number. It brings no font along, as many in Chinese. */
-export function makePdf({ text, pageCount = 1, isLocked = false }: PdfContent): Buffer {
+export function makePdf({ text, pageCount = 1, ground = '', isLocked = false }: PdfContent): Buffer {
   const firstPage = 6
   const pages = Array.from({ length: pageCount }, (_, index) => firstPage + 2 * index)
   const objects = [
@@ -18,7 +20,7 @@ export function makePdf({ text, pageCount = 1, isLocked = false }: PdfContent): 
     `<</Type/FontDescriptor/FontName/STSong-Light/Flags 4/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 880
       /Descent -120/CapHeight 880/StemV 90>>`,
     ...pages.flatMap((page, index) => {
-      const line = `BT /F 96 Tf 60 640 Td <${encode(text)}> Tj 0 -120 Td <${encode(String(index + 1))}> Tj ET`
+      const line = `q ${ground} Q BT /F 96 Tf 60 640 Td <${encode(text)}> Tj 0 -120 Td <${encode(String(index + 1))}> Tj ET`
       return [
         `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents ${page + 1} 0 R>>`,
         `<</Length ${line.length}>>stream\n${line}\nendstream`,

@@ -45,13 +45,13 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
   } finally {
     listening.abort()
     timers.forEach(clearTimeout)
-    releaseVideo(video)
+    releaseMedia(video)
   }
 }
 
 /** Makes an element let go of its file at once instead of when it is collected. */
-export function releaseVideo(video: HTMLVideoElement) {
-  video.pause()
-  video.removeAttribute('src')
-  video.load()
+export function releaseMedia(media: HTMLMediaElement) {
+  media.pause()
+  media.removeAttribute('src')
+  media.load()
 }

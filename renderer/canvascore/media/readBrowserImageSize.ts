@@ -1,5 +1,5 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { releaseVideo } from './loadVideoFrame'
+import { releaseMedia } from './loadVideoFrame'
 import { isVideoSource } from './mediaSources'
 import { cacheImageSize, getCachedImageSize, type ImageSize } from './pictureCaches'
 
@@ -58,6 +58,6 @@ async function readVideoSize(source: string): Promise<ImageSize> {
     height: video.videoHeight || UNKNOWN_SIZE.height,
   }
   video.onerror = null
-  releaseVideo(video)
+  releaseMedia(video)
   return hasMetadata ? size : UNKNOWN_SIZE
 }

@@ -3,16 +3,22 @@ import type { CanvasNodePreviewKind } from './nodePreviewKind'
 
 /**
  * Draws the picture of a file that has none of its own, of 640 × 440 pixels. Fails, or answers null, when there is
- * nothing to show. The signal comes when nobody waits any longer.
+ * nothing to show; answers another kind when the file's content turns out to be of that. The signal comes when nobody
+ * waits any longer.
  */
 export type DrawPreview = (
   element: CanvasImageElement,
   address: string,
   signal: AbortSignal,
-) => Promise<HTMLCanvasElement | null>
+) => Promise<HTMLCanvasElement | CanvasNodePreviewKind | null>
 
 /** Who draws which kind. Each comes with the libraries it needs, and only when the first file of its kind is shown. */
-const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>>> = {}
+const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>>> = {
+  text: async () => (await import('./textPreview')).renderTextOrGamePreview,
+  docx: async () => (await import('./documentPreview')).renderDocumentPreview,
+  audio: async () => (await import('./audioPreview')).renderAudioPreview,
+  pdf: async () => (await import('./pdfPreview')).renderPdfPreview,
+}
 
 export async function drawNodePreview(
   kind: CanvasNodePreviewKind,
@@ -21,5 +27,6 @@ export async function drawNodePreview(
   signal: AbortSignal,
 ): Promise<HTMLCanvasElement | null> {
   const draw = await drawings[kind]?.()
-  return draw ? draw(element, address, signal) : null
+  const drawn = (await draw?.(element, address, signal)) ?? null
+  return typeof drawn === 'string' ? drawNodePreview(drawn, element, address, signal) : drawn
 }

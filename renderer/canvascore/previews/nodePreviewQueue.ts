@@ -124,13 +124,16 @@ async function draw({ load }: PreviewJob): Promise<HTMLCanvasElement | null> {
   const tooLong = new Promise<null>((resolve) => {
     drawing.signal.addEventListener('abort', () => resolve(null))
   })
-  const timer = setTimeout(() => drawing.abort(), LONGEST_DRAWING)
+  const timer = setInterval(() => {
+    // A window that nobody sees draws nothing, and goes on later.
+    if (!document.hidden) drawing.abort()
+  }, LONGEST_DRAWING)
   try {
     return await Promise.race([load(drawing.signal), tooLong])
   } catch {
     // Damaged, or gone: the card keeps its stand-in, and the preview says what is wrong.
     return null
   } finally {
-    clearTimeout(timer)
+    clearInterval(timer)
   }
 }

@@ -3,7 +3,10 @@ import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasNodeFileBadge, getCanvasNodePreviewKind } from './nodePreviewKind'
 import { getCachedPreview, onPreviewRoom, requestPreview } from './nodePreviewQueue'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test.each([
   ['notes.md', 'text', 'MD'],
@@ -121,6 +124,7 @@ test('who is refused by a full queue is called when there is room', async () => 
 
 test('drawings that never end make room after half a minute', async () => {
   vi.useFakeTimers()
+  vi.stubGlobal('document', { hidden: false })
   const signals: AbortSignal[] = []
   for (const key of ['endless 1', 'endless 2']) {
     requestPreview(key, (signal) => {

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { closeContextMenu } from '../actions/FileContextMenu'
+import { fileManagerStore } from '../fileManagerStore'
 import { scrollSource } from '../scrolling/scrollSource'
 import { attachFileManagerWheelScroll } from '../scrolling/wheelMotion'
 import { type CollectionRow, findRowAt, findRowOf, findRowReaching } from './collectionRows'
@@ -129,10 +130,15 @@ export function useCollectionScroll(
       // Not back to where the page has seen it last: the browser may be scrolling still.
       followScroller()
       moveTo(view.current.top)
-      settling = setTimeout(() => element.classList.remove('file-gallery-scrolling'), SETTLE_DELAY)
+      settling = setTimeout(setScrolling, SETTLE_DELAY, false)
+    }
+    const setScrolling = (isScrolling: boolean) => {
+      if (fileManagerStore.getState().isScrolling === isScrolling) return
+      element.classList.toggle('file-gallery-scrolling', isScrolling)
+      fileManagerStore.setState({ isScrolling })
     }
     const follow = () => {
-      element.classList.add('file-gallery-scrolling')
+      setScrolling(true)
       clearTimeout(settling)
       settling = setTimeout(land, FLIGHT_INTERVAL)
       followScroller()
@@ -149,6 +155,7 @@ export function useCollectionScroll(
     return () => {
       element.removeEventListener('scroll', follow)
       clearTimeout(settling)
+      setScrolling(false)
       wheel.dispose()
       disconnect()
     }

@@ -77,7 +77,7 @@ async function findColors(
 
 /** Resolves when the files stand still and the page has nothing else to do. */
 async function waitForFileManagerColorScanSlot(): Promise<void> {
-  while (document.querySelector('.file-gallery-scrolling')) {
+  while (fileManagerStore.getState().isScrolling) {
     await new Promise((resolve) => setTimeout(resolve, SCROLL_PAUSE))
   }
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: LONGEST_WAIT }))

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { releaseVideo } from '../../canvascore/media/loadVideoFrame'
+import { releaseMedia } from '../../canvascore/media/loadVideoFrame'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
@@ -27,7 +27,7 @@ export function HoverMedia({ element, poster }: HoverMediaProps) {
   useEffect(() => {
     const playing = video.current
     return () => {
-      if (playing) releaseVideo(playing)
+      if (playing) releaseMedia(playing)
     }
   }, [])
 

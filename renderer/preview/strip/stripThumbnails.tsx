@@ -1,16 +1,33 @@
 import { useLayoutEffect, useRef } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { Picture } from '../../canvascore/media/pictureCaches'
 import { useHtmlImage } from '../../canvascore/media/useHtmlImageState'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isRasterFile, isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
+import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
+import { useStore } from '../../shell/store/createStore'
 import { getStandIn } from '../content/previewSources'
+import { previewStore } from '../previewStore'
 
 /** The small picture of a file: the very one that the gallery shows, so that it is there at once. */
 export function StripThumbnail({ element }: { readonly element: CanvasImageElement }) {
   const path = getAssetKindSource(element)
   if (isVideoFile(path)) return <VideoThumbnail source={element.src} />
+  if (getCanvasNodePreviewKind(element) !== 'none') return <DrawnThumbnail element={element} />
   const address = isRasterFile(path) ? getStandIn(element.previewSrc ?? element.src) : undefined
-  return <img src={loadableAddress(address ?? element.src)} alt="" draggable={false} decoding="async" />
+  return <ImageThumbnail source={address ?? element.src} />
+}
+
+function ImageThumbnail({ source }: { readonly source: string }) {
+  return <img src={loadableAddress(source)} alt="" draggable={false} decoding="async" />
+}
+
+function DrawnThumbnail({ element }: { readonly element: CanvasImageElement }) {
+  // The shown file comes first.
+  const isFree = useStore(previewStore, (state) => state.status !== 'loading')
+  const drawing = useCanvasNodePreview(element, isFree)
+  return drawing ? <Painting picture={drawing} /> : <ImageThumbnail source={element.src} />
 }
 
 /** Twice the size on the page, for sharp screens. */
@@ -18,14 +35,17 @@ const WIDTH = 112
 const HEIGHT = 80
 
 function VideoThumbnail({ source }: { readonly source: string }) {
+  return <Painting picture={useHtmlImage(source)} />
+}
+
+function Painting({ picture }: { readonly picture: Picture | HTMLCanvasElement | undefined }) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const frame = useHtmlImage(source)
   useLayoutEffect(() => {
-    if (!frame) return
-    const scale = Math.max(WIDTH / frame.width, HEIGHT / frame.height)
-    const [width, height] = [frame.width * scale, frame.height * scale]
+    if (!picture) return
+    const scale = Math.max(WIDTH / picture.width, HEIGHT / picture.height)
+    const [width, height] = [picture.width * scale, picture.height * scale]
     const context = canvas.current?.getContext('2d')
-    context?.drawImage(frame, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height)
-  }, [frame])
+    context?.drawImage(picture, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height)
+  }, [picture])
   return <canvas ref={canvas} width={WIDTH} height={HEIGHT} />
 }

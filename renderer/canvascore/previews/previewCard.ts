@@ -1,0 +1,40 @@
+export const NODE_PREVIEW_WIDTH = 640
+export const NODE_PREVIEW_HEIGHT = 440
+
+const SYSTEM_FONT = 'system-ui, -apple-system, "Segoe UI", sans-serif'
+export const SMALL_FONT = `15px ${SYSTEM_FONT}`
+
+export function createPreviewCanvas(
+  width = NODE_PREVIEW_WIDTH,
+  height = NODE_PREVIEW_HEIGHT,
+): HTMLCanvasElement {
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  return canvas
+}
+
+/** White at a share of its strength. */
+export function whiteInk(opacity: number): string {
+  return `rgb(255 255 255 / ${opacity * 100}%)`
+}
+
+export function drawCanvasBackground(context: CanvasRenderingContext2D, color = '#10181c'): void {
+  context.fillStyle = color
+  context.fillRect(0, 0, context.canvas.width, context.canvas.height)
+}
+
+/** The band along the top that says what the file is, on the right: cards have their own sign in the left corner. */
+export function drawPreviewHeader(
+  context: CanvasRenderingContext2D,
+  label: string,
+  color = whiteInk(0.78),
+): void {
+  context.fillStyle = whiteInk(0.07)
+  context.fillRect(0, 0, context.canvas.width, 52)
+  context.fillStyle = color
+  context.font = `600 18px ${SYSTEM_FONT}`
+  context.textAlign = 'right'
+  context.fillText(label, context.canvas.width - 24, 32)
+  context.textAlign = 'left'
+}

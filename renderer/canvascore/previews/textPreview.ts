@@ -1,0 +1,97 @@
+import { t } from '../../shell/language/t'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { getCanvasAssetExtension } from '../organize/organizeEntry'
+import { createPreviewCanvas, drawCanvasBackground, drawPreviewHeader, whiteInk } from './previewCard'
+import { fetchTextPreview } from './readPreviewText'
+
+const TEXT_PREVIEW_MAX_BYTES = 96 * 1024
+/** A skeleton can be told from other data only by reading it whole. */
+const GAME_JSON_PREVIEW_MAX_BYTES = 16 * 1024 * 1024
+
+const MOST_SOURCE_LINES = 14
+const MOST_LINES = 16
+const MOST_LINE_WIDTH = 584
+/** More than fills the card, however narrow the letters. */
+const MOST_LINE_LENGTH = 8192
+const BODY_FONT = '15px ui-monospace, "SF Mono", Menlo, Monaco, Consolas, monospace'
+
+/** The beginning of a text. Data in JSON can describe a figure, which is to be drawn instead. */
+export async function renderTextOrGamePreview(
+  element: CanvasImageElement,
+  address: string,
+  signal: AbortSignal,
+): Promise<HTMLCanvasElement | 'spine' | 'dragonbones'> {
+  const extension = getCanvasAssetExtension(element)
+  const isData = extension === 'json'
+  const maxBytes = isData ? GAME_JSON_PREVIEW_MAX_BYTES : TEXT_PREVIEW_MAX_BYTES
+  const { text } = await fetchTextPreview(address, { maxBytes, signal })
+  return (isData && findSkeleton(text)) || drawTextPreview(text, extension)
+}
+
+function findSkeleton(text: string): 'spine' | 'dragonbones' | undefined {
+  // Most data holds neither word, and reading 16 MB of it takes a while.
+  if (!text.includes('"bones"') && !text.includes('"armature"')) return undefined
+  const data = parseGameJson(text)
+  if (Array.isArray(data?.bones) && Array.isArray(data.slots) && isObject(data.skins)) return 'spine'
+  return Array.isArray(data?.armature) ? 'dragonbones' : undefined
+}
+
+function parseGameJson(text: string): Readonly<Record<string, unknown>> | undefined {
+  try {
+    const data: unknown = JSON.parse(text)
+    return isObject(data) ? data : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function isObject(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null
+}
+
+export function drawTextPreview(text: string, extension: string): HTMLCanvasElement {
+  const canvas = createPreviewCanvas()
+  const context = canvas.getContext('2d')
+  if (!context) return canvas
+  drawCanvasBackground(context, '#0c1418')
+  drawPreviewHeader(context, extension.toUpperCase() || t('文本'))
+  context.font = BODY_FONT
+  context.fillStyle = whiteInk(0.58)
+  const sourceLines = text.split('\n', MOST_SOURCE_LINES + 1)
+  const lines: string[] = []
+  for (const line of sourceLines.slice(0, MOST_SOURCE_LINES)) {
+    if (lines.length > MOST_LINES) break
+    lines.push(...wrapPreviewLine(context, line, MOST_LINES + 1 - lines.length))
+  }
+  for (const [index, line] of lines.slice(0, MOST_LINES).entries()) {
+    context.fillText(line, 28, 86 + 21 * index)
+  }
+  if (sourceLines.length > MOST_SOURCE_LINES || lines.length > MOST_LINES) {
+    context.fillStyle = whiteInk(0.28)
+    context.fillText('…', 28, 416)
+  }
+  return canvas
+}
+
+/** Breaks a line wherever it is full; a line can be as long as the file. */
+function wrapPreviewLine(context: CanvasRenderingContext2D, line: string, mostLines: number): string[] {
+  const lines: string[] = []
+  const widths = new Map<string, number>()
+  let shown = ''
+  let width = 0
+  for (const letter of line.slice(0, MOST_LINE_LENGTH).replaceAll('\t', '    ').replaceAll('\r', '')) {
+    // Measured once each: the longer a text, the longer it takes to measure.
+    const letterWidth = widths.get(letter) ?? context.measureText(letter).width
+    widths.set(letter, letterWidth)
+    if (shown && width + letterWidth > MOST_LINE_WIDTH) {
+      lines.push(shown)
+      if (lines.length === mostLines) return lines
+      shown = ''
+      width = 0
+    }
+    shown += letter
+    width += letterWidth
+  }
+  if (shown || lines.length === 0) lines.push(shown)
+  return lines
+}
