@@ -2,6 +2,7 @@ import type { Bounds, Box } from '../../canvascore/layout/bounds'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasViewport } from '../../canvascore/model/canvasExport'
+import { mapRelatedElements } from '../../canvascore/relations/relationGraph'
 import { getConnectorPortPositions } from '../camera/connectorGeometry'
 import type { ViewportSize } from '../camera/viewportGeometry'
 
@@ -66,9 +67,7 @@ export function findVisibleEdges(
 ): VisibleEdge[] {
   if (edges.length === 0) return []
   const visible = new Set(visibleElements)
-  const endIds = new Set(edges.flatMap(({ sourceId, targetId }) => [sourceId, targetId]))
-  const ends = new Map<string, CanvasElement>()
-  for (const element of elements) if (endIds.has(element.id)) ends.set(element.id, element)
+  const ends = mapRelatedElements(elements, edges)
   return edges.flatMap((edge) => {
     const [source, target] = [ends.get(edge.sourceId), ends.get(edge.targetId)]
     if (!source || !target) return []
