@@ -3,6 +3,7 @@ import type { CanvasEdge } from '../model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../model/canvasElement'
 import { buildVersionStacks, getActiveHiddenElementIds } from './buildVersionStacks'
 import { getRelationshipChain } from './relationGraph'
+import { createRelationshipGuides } from './relationshipGuides'
 
 function image(id: string, asset: Partial<CanvasImageElement['asset']> = {}): CanvasImageElement {
   const name = { originalName: `${id}.png`, createdAt: '', ...asset }
@@ -70,4 +71,40 @@ test.each([
 ])('around an element stand out: %s', (_, activeId, limits, edgeIds, elementIds) => {
   const found = getRelationshipChain([...chain, ...suggested], activeId, limits)
   expect([[...found.edgeIds], [...found.elementIds]]).toEqual([edgeIds, elementIds])
+})
+
+/** A picture by its path, and what is proposed for it among others. */
+function suggest(path: string, others: readonly string[], existingEdges: readonly CanvasEdge[] = []) {
+  const [added, ...known] = [path, ...others].map((originalName) => {
+    const folderPath = originalName.slice(0, Math.max(0, originalName.lastIndexOf('/')))
+    return {
+      ...image(originalName, { originalName, folderPath }),
+      height: originalName.endsWith('.jpg') ? 50 : 100,
+    }
+  })
+  return createRelationshipGuides({
+    newElements: added ? [added] : [],
+    candidateElements: known,
+    existingEdges,
+  }).map(({ sourceId, targetId, relation, confidence = 0 }) => {
+    expect(targetId).toBe(path)
+    return [sourceId, relation, Number(confidence.toFixed(2))]
+  })
+}
+
+test.each([
+  ['a/hero_v2.png', ['a/hero_v1.png', 'a/logo.png'], [['a/hero_v1.png', 'version', 0.92]]],
+  ['a/x/red car.png', ['a/y/red-bike.png'], [['a/y/red-bike.png', 'associated', 0.54]]],
+  ['a/x/red car.png', ['a/y/red-bike.jpg'], []],
+  ['poster final.png', ['poster.png'], [['poster.png', 'associated', 0.56]]],
+  ['2024.png', ['2024.jpg'], [['2024.jpg', 'version', 0.64]]],
+] as const)('to the new file %s, of %j are proposed %j', (path, others, expected) => {
+  expect(suggest(path, others)).toEqual(expected)
+})
+
+test('the best three are proposed, without those that are joined already', () => {
+  const others = ['hero_1.jpg', 'hero_2.png', 'hero_3.png', 'hero_4.png']
+  expect(suggest('hero.png', others).map(([id]) => id)).toEqual(['hero_2.png', 'hero_3.png', 'hero_4.png'])
+  const joined = relate(['hero.png hero_3.png'], { state: 'suggested' })
+  expect(suggest('hero.png', others, joined).map(([id]) => id)).toEqual(['hero_2.png', 'hero_4.png'])
 })
