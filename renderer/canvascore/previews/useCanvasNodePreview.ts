@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { readAssetAddress } from '../../../contracts/assets/assetAddress'
 import { createStore, useStore } from '../../shell/store/createStore'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { fileExtension, getAssetKindSource } from '../organize/fileKinds'
@@ -13,11 +14,12 @@ const KINDS_WITH_COMPANIONS: ReadonlySet<CanvasNodePreviewKind> = new Set([
   'spine',
   'dragonbones',
 ])
-const companions = createStore({ revision: 0 })
+/** By space, how often any of its files may have changed. */
+const companionRevisions = createStore<Readonly<Record<string, number>>>({})
 
-/** Has the pictures of files with textures and other companions drawn anew: one of those may have changed. */
-export function forgetPreviewsWithCompanions(): void {
-  companions.setState(({ revision }) => ({ revision: revision + 1 }))
+/** Has the pictures of a space's models and figures drawn anew: one of their textures may have changed. */
+export function forgetPreviewsWithCompanions(projectId: string): void {
+  companionRevisions.setState((revisions) => ({ [projectId]: (revisions[projectId] ?? 0) + 1 }))
 }
 
 /**
@@ -28,10 +30,11 @@ export function useCanvasNodePreview(
   element: CanvasImageElement,
   enabled: boolean,
 ): HTMLCanvasElement | null {
-  const revision = useStore(companions, (state) => state.revision)
   const kind = getCanvasNodePreviewKind(element)
-  const source = getPreviewSource(element)
-  const key = kind === 'none' || !source ? '' : previewKey(kind, source, element, revision)
+  const source = kind === 'none' ? '' : getPreviewSource(element)
+  const projectId = readAssetAddress(source)?.projectId ?? ''
+  const revision = useStore(companionRevisions, (revisions) => revisions[projectId] ?? 0)
+  const key = source && previewKey(kind, source, element, revision)
   const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as HTMLCanvasElement | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the file's picture is another one.
@@ -49,7 +52,8 @@ export function useCanvasNodePreview(
     }
     const cached = getCachedPreview(key)
     if (cached) show(cached)
-    else if (enabled) ask()
+    // What could not be drawn is left alone as long as it is in view.
+    else if (enabled && drawn.key !== key) ask()
     return () => {
       isWanted = false
       release()
@@ -59,7 +63,7 @@ export function useCanvasNodePreview(
   if (!key) return null
   if (drawn.key === key) return drawn.picture
   // The picture of the file's last state stays until the new one is there.
-  return getCachedPreview(key) ?? (enabled && drawn.elementId === element.id ? drawn.picture : null)
+  return getCachedPreview(key) ?? (drawn.elementId === element.id ? drawn.picture : null)
 }
 
 /** Stand-ins are data addresses, and no files to draw from. */

@@ -1,12 +1,13 @@
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
+import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
-import { checkDirectory, markScanned } from './startScan'
+import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
 /** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */
 const SHOW_INTERVAL = 200
@@ -131,6 +132,8 @@ async function refresh(projectId: string): Promise<void> {
 }
 
 async function finishScan(projectId: string): Promise<void> {
+  // The first scan only looks; each further one follows a change.
+  if (hasBeenScanned(projectId)) forgetPreviewsWithCompanions(projectId)
   markScanned(projectId)
   showScan(projectId, false)
   dropSnapshots(projectId)

@@ -1,3 +1,4 @@
+import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, showScan } from '../appStore'
 import { closeError, showError } from '../messages/showMessage'
@@ -11,8 +12,10 @@ export function markScanned(projectId: string): void {
   scannedSpaces.add(projectId)
 }
 
+/** Nobody has watched the space for a while, so all of it has to be looked at again. */
 export function forgetScanned(projectId: string): void {
   scannedSpaces.delete(projectId)
+  forgetPreviewsWithCompanions(projectId)
 }
 
 export function hasBeenScanned(projectId: string): boolean {
@@ -21,7 +24,7 @@ export function hasBeenScanned(projectId: string): boolean {
 
 /** Scans a space unless that has been done. Answers false when its folder cannot be scanned. */
 export async function startScan(projectId: string, { force = false } = {}): Promise<boolean> {
-  if (force) scannedSpaces.delete(projectId)
+  if (force) forgetScanned(projectId)
   if (scannedSpaces.has(projectId)) return true
   closeError(UNREADABLE)
   try {
