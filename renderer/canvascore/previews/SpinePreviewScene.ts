@@ -1,0 +1,91 @@
+import { drawSkeleton } from '../skeletons/drawSkeleton'
+import type { PartPicture } from '../skeletons/PartPicture'
+import type { Pose } from '../skeletons/Pose'
+import { type Bounds, getBounds } from '../skeletons/placeVertices'
+import { poseSkeleton } from '../skeletons/poseSkeleton'
+import type { Skeleton, SkeletonAnimation } from '../skeletons/Skeleton'
+
+export interface SpinePreviewView {
+  /** 1 fits the figure. */
+  readonly zoom: number
+  /** Pixels of the page, from the middle. */
+  readonly pan: { readonly x: number; readonly y: number }
+}
+
+const GROUND = '#10181c'
+/** Pixels of the page around a fitted figure. */
+const MARGIN = 24
+const MIN_ZOOM = 0.1
+/** A part of few pixels is a blur beyond it. */
+const MAX_SCALE = 12
+
+/** Looks at an animation when its box is measured. */
+const MEASURED_POSES = 60
+const MEASURED_POSES_PER_SECOND = 30
+
+/** A figure that stands, or plays an animation again and again. */
+export class SpinePreviewScene {
+  private animation: SkeletonAnimation | undefined
+  private time = 0
+  private pose: Pose
+  /** Holds all poses of the animation: a figure that is fitted anew in each pose never leaves the ground. */
+  private box: Bounds
+
+  constructor(
+    private readonly skeleton: Skeleton,
+    private readonly pictures: ReadonlyMap<string, PartPicture>,
+  ) {
+    this.pose = poseSkeleton(skeleton)
+    this.box = getBounds(skeleton, [this.pose])
+  }
+
+  get animationNames(): readonly string[] {
+    return this.skeleton.animations.map(({ name }) => name)
+  }
+
+  /** The figure stands as it was set up until time passes. */
+  setAnimation(name: string): void {
+    this.animation = this.skeleton.animations.find((animation) => animation.name === name)
+    this.time = 0
+    this.pose = poseSkeleton(this.skeleton)
+    this.box = getBounds(this.skeleton, this.listPoses())
+  }
+
+  advance(seconds: number): void {
+    if (!this.animation) return
+    this.time = (this.time + seconds) % (this.animation.duration || 1)
+    this.pose = poseSkeleton(this.skeleton, this.animation, this.time)
+  }
+
+  draw(canvas: HTMLCanvasElement, { zoom, pan }: SpinePreviewView = { zoom: 1, pan: { x: 0, y: 0 } }): void {
+    const context = canvas.getContext('2d')
+    if (!context) return
+    const { width, height } = canvas
+    context.fillStyle = GROUND
+    context.fillRect(0, 0, width, height)
+    const ratio = width / (canvas.clientWidth || width)
+    const { box } = this
+    const fit = Math.min(
+      (width - 2 * MARGIN * ratio) / Math.max(1, box.width),
+      (height - 2 * MARGIN * ratio) / Math.max(1, box.height),
+    )
+    const scale = Math.min(MAX_SCALE, fit * Math.max(MIN_ZOOM, zoom))
+    drawSkeleton(context, this.skeleton, this.pose, this.pictures, {
+      a: scale,
+      b: 0,
+      c: 0,
+      d: -scale,
+      e: width / 2 + pan.x * ratio - scale * (box.x + box.width / 2),
+      f: height / 2 + pan.y * ratio + scale * (box.y + box.height / 2),
+    })
+  }
+
+  private *listPoses(): Generator<Pose> {
+    const duration = this.animation?.duration ?? 0
+    const count = Math.min(MEASURED_POSES, Math.ceil(duration * MEASURED_POSES_PER_SECOND))
+    yield this.pose
+    for (let place = 0; place <= count; place++) {
+      yield poseSkeleton(this.skeleton, this.animation, (duration * place) / Math.max(1, count))
+    }
+  }
+}

@@ -1,0 +1,34 @@
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { readPreviewResponseBytes } from './readPreviewText'
+
+/** What is said when a file can't be read, or is too large. */
+export interface LoadFailures {
+  readonly unread: string
+  readonly tooLarge: string
+}
+
+/** Reads a whole file. */
+export async function loadBytes(
+  address: string,
+  maxBytes: number,
+  failures: LoadFailures,
+  signal?: AbortSignal,
+): Promise<Uint8Array> {
+  const response = await fetch(loadableAddress(address), { signal })
+  // A companion that isn't there has an empty answer.
+  if (response.status !== 200) throw new Error(failures.unread)
+  const { bytes, truncated } = await readPreviewResponseBytes(response, maxBytes)
+  if (truncated) throw new Error(failures.tooLarge)
+  return bytes
+}
+
+/** Whoever asks for a picture has to close it. */
+export async function loadPicture(
+  address: string,
+  failure: string,
+  signal?: AbortSignal,
+): Promise<ImageBitmap> {
+  const response = await fetch(loadableAddress(address), { signal })
+  if (response.status !== 200) throw new Error(failure)
+  return createImageBitmap(await response.blob())
+}

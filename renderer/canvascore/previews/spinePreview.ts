@@ -1,0 +1,123 @@
+import type { CanvasImageElement } from '../model/canvasElement'
+import { runInSlices } from '../runInSlices'
+import { PartPicture } from '../skeletons/PartPicture'
+import { type Atlas, readAtlas } from '../skeletons/readAtlas'
+import { readSkeleton } from '../skeletons/readSkeleton'
+import type { Skeleton } from '../skeletons/Skeleton'
+import { companionAddress } from './companionAddress'
+import type { DrawPreview } from './drawNodePreview'
+import { type LoadFailures, loadBytes, loadPicture } from './loadCompanions'
+import { createPreviewCanvas } from './previewCard'
+import { SpinePreviewScene } from './SpinePreviewScene'
+
+const SPINE_SOURCE_MAX_BYTES = 64 * 1024 * 1024
+const SPINE_ATLAS_MAX_BYTES = 8 * 1024 * 1024
+
+const SKELETON_FAILURES: LoadFailures = { unread: '骨骼数据读取失败', tooLarge: '骨骼数据过大' }
+const ATLAS_FAILURES: LoadFailures = { unread: '资源读取失败', tooLarge: '资源过大' }
+
+/** A figure as it stands before it moves. */
+export const renderSpinePreview: DrawPreview = async (element, address, signal) => {
+  const scene = await loadSpinePreviewScene(element, address, signal)
+  const canvas = createPreviewCanvas()
+  scene.draw(canvas)
+  return canvas
+}
+
+/** Loads a figure with its pictures. Without an atlas, the skeleton isn't asked for: it can be large. */
+export async function loadSpinePreviewScene(
+  element: CanvasImageElement,
+  address: string,
+  signal?: AbortSignal,
+): Promise<SpinePreviewScene> {
+  const { atlas, pages } = await loadAtlas(element, address, signal)
+  try {
+    const bytes = await loadBytes(address, SPINE_SOURCE_MAX_BYTES, SKELETON_FAILURES, signal)
+    const skeleton = readSkeleton(bytes)
+    return new SpinePreviewScene(skeleton, await runInSlices(cutPictures(skeleton, atlas, pages), signal))
+  } finally {
+    for (const page of pages) page.close()
+  }
+}
+
+interface LoadedAtlas {
+  readonly atlas: Atlas
+  /** The pictures of the atlas's pages, in their order. */
+  readonly pages: readonly ImageBitmap[]
+}
+
+async function loadAtlas(
+  element: CanvasImageElement,
+  address: string,
+  signal?: AbortSignal,
+): Promise<LoadedAtlas> {
+  let failure: unknown
+  for (const name of getAtlasNames(element.asset.sourceRelativePath ?? '')) {
+    try {
+      const bytes = await loadBytes(
+        companionAddress(element, address, name),
+        SPINE_ATLAS_MAX_BYTES,
+        ATLAS_FAILURES,
+        signal,
+      )
+      const atlas = readAtlas(new TextDecoder().decode(bytes))
+      return { atlas, pages: await loadPages(element, address, atlas, signal) }
+    } catch (error) {
+      signal?.throwIfAborted()
+      failure = error
+    }
+  }
+  throw failure instanceof Error ? failure : new Error('没有找到 Spine Atlas 文件')
+}
+
+/** The names that the atlas of a skeleton can have, the likeliest first. */
+export function getAtlasNames(skeletonPath: string): string[] {
+  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
+  const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
+  const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
+  return [...stems].flatMap((start) =>
+    ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
+  )
+}
+
+async function loadPages(
+  element: CanvasImageElement,
+  address: string,
+  { pages }: Atlas,
+  signal?: AbortSignal,
+): Promise<ImageBitmap[]> {
+  const loading = pages.map((page) =>
+    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败', signal),
+  )
+  try {
+    return await Promise.all(loading)
+  } catch (error) {
+    for (const result of await Promise.allSettled(loading)) {
+      if (result.status === 'fulfilled') result.value.close()
+    }
+    throw error
+  }
+}
+
+/** Cuts out what the figure can show, and nothing else of the pages. */
+function* cutPictures(
+  { attachments }: Skeleton,
+  { pages }: Atlas,
+  images: readonly ImageBitmap[],
+): Generator<void, ReadonlyMap<string, PartPicture>> {
+  const paths = new Set(
+    attachments.flatMap((named) => [...named.values()].flatMap((part) => ('path' in part ? part.path : []))),
+  )
+  const pictures = new Map<string, PartPicture>()
+  for (const [place, { regions, isPremultiplied }] of pages.entries()) {
+    const image = images[place]
+    for (const region of regions) {
+      if (!image || !paths.has(region.name) || pictures.has(region.name)) continue
+      pictures.set(region.name, PartPicture.cut(image, region, isPremultiplied))
+      yield
+    }
+  }
+  // The atlas of another figure.
+  if (paths.size > 0 && pictures.size === 0) throw new Error('Spine 贴图读取失败')
+  return pictures
+}
