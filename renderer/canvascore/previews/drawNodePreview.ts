@@ -18,6 +18,8 @@ const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>
   docx: async () => (await import('./documentPreview')).renderDocumentPreview,
   audio: async () => (await import('./audioPreview')).renderAudioPreview,
   pdf: async () => (await import('./pdfPreview')).renderPdfPreview,
+  spine: async () => (await import('./spinePreview')).renderSpinePreview,
+  dragonbones: async () => (await import('./dragonBonesPreview')).renderDragonBonesPreview,
 }
 
 export async function drawNodePreview(

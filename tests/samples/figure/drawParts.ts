@@ -1,4 +1,4 @@
-import sharp from 'sharp'
+import sharp, { type OverlayOptions } from 'sharp'
 
 /** Each part with its size and what is drawn on it. */
 const parts: Readonly<Record<string, readonly [width: number, height: number, drawing: string]>> = {
@@ -74,7 +74,7 @@ export interface PlacedPart {
 /** All parts on one picture, one of them turned and one trimmed. */
 export async function drawParts(): Promise<{ picture: Buffer; placed: PlacedPart[] }> {
   const placed: PlacedPart[] = []
-  const layers: sharp.OverlayOptions[] = []
+  const layers: OverlayOptions[] = []
   let [x, y, rowHeight] = [2, 2, 0]
   for (const [name, [width, height, drawing]] of Object.entries(parts)) {
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${drawing}</svg>`

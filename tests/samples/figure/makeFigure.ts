@@ -3,8 +3,17 @@ import { join } from 'node:path'
 import { drawParts, type PlacedPart } from './drawParts'
 import { figure } from './figure'
 import { toVersion4 } from './toVersion4'
+import { writeBinary } from './writeBinary'
 
-export type FigureForm = 'json 3.7' | 'json 3.8' | 'json 4.1'
+export const FIGURE_FORMS = [
+  'json 3.7',
+  'json 3.8',
+  'json 4.1',
+  'binary 3.8',
+  'binary 4.0',
+  'binary 4.1',
+] as const
+export type FigureForm = (typeof FIGURE_FORMS)[number]
 
 /** Writes a figure with its atlas and picture into a folder, and answers the skeleton's file name. */
 export async function makeFigure(folder: string, name: string, form: FigureForm): Promise<string> {
@@ -12,20 +21,32 @@ export async function makeFigure(folder: string, name: string, form: FigureForm)
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, `${name}.png`), picture)
   await writeFile(join(folder, `${name}.atlas`), writeAtlas(`${name}.png`, placed, form.includes(' 4')))
-  const fileName = `${name}.json`
+  const fileName = `${name}.${form.startsWith('json') ? 'json' : 'skel'}`
   await writeFile(join(folder, fileName), writeFigure(form))
   return fileName
 }
 
 export function writeFigure(form: FigureForm): Buffer {
-  return Buffer.from(JSON.stringify(describeFigure(form)))
+  switch (form) {
+    case 'binary 3.8':
+      return writeBinary(figure, '3.8')
+    case 'binary 4.0':
+      return writeBinary(toVersion4(figure), '4.0')
+    case 'binary 4.1':
+      return writeBinary(toVersion4(figure), '4.1')
+    case 'json 4.1':
+      return writeJson(toVersion4(figure))
+    case 'json 3.8':
+      return writeJson(figure)
+    case 'json 3.7': {
+      const skins = Object.fromEntries(figure.skins.map(({ name, attachments }) => [name, attachments]))
+      return writeJson({ ...figure, skeleton: { ...figure.skeleton, spine: '3.7.94' }, skins })
+    }
+  }
 }
 
-function describeFigure(form: FigureForm): object {
-  if (form === 'json 4.1') return toVersion4(figure)
-  if (form === 'json 3.8') return figure
-  const skins = Object.fromEntries(figure.skins.map(({ name, attachments }) => [name, attachments]))
-  return { ...figure, skeleton: { ...figure.skeleton, spine: '3.7.94' }, skins }
+function writeJson(description: object): Buffer {
+  return Buffer.from(JSON.stringify(description))
 }
 
 function writeAtlas(picture: string, parts: readonly PlacedPart[], isNew: boolean): string {
