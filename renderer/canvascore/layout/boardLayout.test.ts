@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import type { CanvasElement, CanvasImageElement } from '../model/canvasElement'
 import { type OrganizeEntry, UNGROUPED_FOLDER_PATH } from '../organize/organizeEntry'
 import type { Box } from './bounds'
+import { computeRelationshipAwarePositions } from './computeRelationshipAwarePositions'
 import { computeTidyPositions } from './computeTidyPositions'
+import { createLocalFolderTidyLayout } from './createLocalFolderTidyLayout'
 
 function entry(
   id: string,
@@ -97,4 +99,79 @@ test('without a width, rows never end and columns are as many as rows', () => {
     [0, 179, 160, 160],
     [320, 179, 160, 80],
   ])
+})
+
+test('a selection becomes a grid where it stands', () => {
+  const sizes = [
+    [300, 60, 10],
+    [0, 50, 100],
+    [500, 50, 50],
+    [20, 900, 10],
+    [10, 900, 10],
+  ]
+  const items = sizes.map(([x = 0, y = 0, height = 0], id) => ({ id: `${id}`, x, y, width: 100, height }))
+  expect(listBoxes(createLocalFolderTidyLayout(items))).toEqual({
+    1: [0, 50, 100, 100],
+    2: [124, 50, 100, 50],
+    0: [248, 50, 100, 10],
+    4: [0, 193, 100, 10],
+    3: [124, 193, 100, 10],
+  })
+  expect(createLocalFolderTidyLayout([]).size).toBe(0)
+  const many = Array.from({ length: 300 }, (_, id) => ({ id: `${id}`, x: id, y: 0, width: 10, height: 10 }))
+  const tops = [...createLocalFolderTidyLayout(many).values()].map(({ y }) => y)
+  expect(tops.filter((y) => y === 0)).toHaveLength(16)
+})
+
+/** Top-left corners of pictures of 160 × 160, joined by relations such as "a b" for one from a to b. */
+function relate(ids: string, relations: readonly string[], state?: 'suggested') {
+  const entries = [...ids].map((id) => entry(id, 1, id < 'n' ? UNGROUPED_FOLDER_PATH : 'refs'))
+  const edges = relations.map((id) => ({ id, sourceId: id[0] ?? '', targetId: id[2] ?? '', state }))
+  const options = { layout: { mode: 'square', size: 'small' }, maxWidth: 1000 } as const
+  const places = computeRelationshipAwarePositions([], entries, edges, options)
+  return Object.fromEntries([...places].map(([id, { x, y }]) => [id, [round(x), round(y)]]))
+}
+
+const second = 160 + 180
+const below = 160 + 199
+
+test.each([
+  ['a chain', 'abc', ['a b', 'b c'], { a: [0, 0], b: [second, 0], c: [2 * second, 0] }],
+  ['a circle', 'ab', ['b a', 'a b'], { a: [0, 0], b: [second, 0] }],
+  [
+    'a fork, the longer way on top',
+    'abcd',
+    ['a b', 'a c', 'c d'],
+    { a: [0, 0], c: [second, 0], b: [second, below], d: [2 * second, 0] },
+  ],
+  [
+    'a side that nothing leads to',
+    'abcd',
+    ['a b', 'c b', 'd c', 'c d'],
+    { a: [0, 0], b: [second, 0], c: [2 * second, 0], d: [3 * second, 0] },
+  ],
+  [
+    'a long chain, which turns back',
+    'abcdefgh',
+    ['a b', 'b c', 'c d', 'd e', 'e f', 'f g', 'g h'],
+    {
+      ...Object.fromEntries([...'abcdef'].map((id, index) => [id, [index * second, 0]])),
+      g: [second, below],
+      h: [0, below],
+    },
+  ],
+  [
+    'other pictures in a grid below',
+    'abnop',
+    ['a b'],
+    { a: [24, 76], b: [24 + second, 76], n: [24, 488], o: [240, 488], p: [456, 488] },
+  ],
+] as const)('relations lay out %s', (_, ids, relations, expected) => {
+  expect(relate(ids, relations)).toEqual(expected)
+})
+
+test('relations that are suggested or lead nowhere change no layout', () => {
+  const tidy = relate('abno', [])
+  expect(relate('abno', ['a a', 'a x'])).toEqual(tidy)
+  expect(relate('abno', ['a b'], 'suggested')).toEqual(tidy)
 })
