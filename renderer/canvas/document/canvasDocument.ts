@@ -67,8 +67,7 @@ const history = createUndoHistory<CanvasContent>()
 /** Puts a space's board in the place of the last one. */
 export function resetCanvas(board: CanvasContent & { readonly files: CanvasFiles }): void {
   history.clear()
-  canvasDocument.setState({ files: board.files, ...NOTHING_CHOSEN, draggingElementId: null })
-  showContent(board)
+  showContent(board, { files: board.files, ...NOTHING_CHOSEN, draggingElementId: null })
 }
 
 /**
@@ -103,7 +102,7 @@ export function placeElements(
   if (recordHistory) history.record(before)
   showContent({
     ...before,
-    elements: before.elements.map((element) => placeElement(element, places.get(element.id))),
+    elements: before.elements.map((element) => placeElement(element, places)),
   })
 }
 
@@ -160,12 +159,12 @@ export function changeFiles(
   added: readonly CanvasImageElement[],
   removedIds: ReadonlySet<string>,
 ): void {
-  const { elements, edges } = readContent()
-  canvasDocument.setState(({ selectedIds, files: before }) => ({
-    files,
-    selectedIds: selectedIds.filter((id) => files.has(id) || !before.has(id)),
-  }))
-  showContent({ elements: appendBelow(joinFiles(elements, files), added), edges, removedIds })
+  const { elements, edges, selectedIds, files: before } = canvasDocument.getState()
+  const isGone = (id: string) => before.has(id) && !files.has(id)
+  showContent(
+    { elements: appendBelow(joinFiles(elements, files), added), edges, removedIds },
+    { files, selectedIds: selectedIds.some(isGone) ? selectedIds.filter((id) => !isGone(id)) : selectedIds },
+  )
 }
 
 /** A drag has ended. The step leads back to the elements as they stood before it. */
@@ -196,14 +195,34 @@ export function mergeElement(element: CanvasElement, updates: Partial<CanvasElem
   return { ...element, ...updates } as CanvasElement
 }
 
+/** The element at its new place, if it has got one. */
+export function placeElement<Element extends CanvasElement>(
+  element: Element,
+  places: ReadonlyMap<string, Box>,
+): Element {
+  const place = places.get(element.id)
+  if (!place) return element
+  const { x, y, width, height } = place
+  const isThere = element.x === x && element.y === y && element.width === width && element.height === height
+  return isThere ? element : { ...element, x, y, width, height }
+}
+
 function readContent(): CanvasContent {
   const { elements, edges, removedIds } = canvasDocument.getState()
   return { elements, edges, removedIds }
 }
 
-function showContent({ elements, edges, removedIds }: CanvasContent): void {
-  const kept = keepEdges(edges, elements)
-  canvasDocument.setState({ elements, structureElements: elements, edges: kept, removedIds })
+function showContent(
+  { elements, edges, removedIds }: CanvasContent,
+  alongside: Partial<Omit<CanvasDocument, keyof CanvasContent>> = {},
+): void {
+  canvasDocument.setState({
+    elements,
+    structureElements: elements,
+    edges: keepEdges(edges, elements),
+    removedIds,
+    ...alongside,
+  })
 }
 
 /** Shows an earlier content with the files as they are now. Those that came later stand below it. */
@@ -213,8 +232,8 @@ function bringBack(content: CanvasContent): void {
   const newer = elements.filter(
     ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
   )
-  showContent({ ...content, elements: appendBelow(joinFiles(content.elements, files), newer) })
-  canvasDocument.setState(NOTHING_CHOSEN)
+  const joined = appendBelow(joinFiles(content.elements, files), newer)
+  showContent({ ...content, elements: joined }, NOTHING_CHOSEN)
 }
 
 /** The removed images, once these elements are all that stands on the board. */
@@ -224,11 +243,4 @@ function followRemovals(before: CanvasContent, elements: readonly CanvasElement[
   const kept = [...before.removedIds].filter((id) => !present.has(id))
   const isUnchanged = removed.length === 0 && kept.length === before.removedIds.size
   return isUnchanged ? before.removedIds : new Set([...kept, ...removed.map(({ id }) => id)])
-}
-
-function placeElement(element: CanvasElement, place: Box | undefined): CanvasElement {
-  if (!place) return element
-  const { x, y, width, height } = place
-  const isThere = element.x === x && element.y === y && element.width === width && element.height === height
-  return isThere ? element : { ...element, x, y, width, height }
 }

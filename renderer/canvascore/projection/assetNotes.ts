@@ -12,6 +12,13 @@ export function readAssetNote(projectId: string, assetId: string): string {
   return readStoredText(noteKey(projectId, assetId)) ?? ''
 }
 
+/** All that has been written about a space's files, by the asset's identifier. */
+export function readAssetNotes(projectId: string): ReadonlyMap<string, string> {
+  const start = noteKey(projectId, '')
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(start))
+  return new Map(keys.map((key) => [key.slice(start.length), readStoredText(key) ?? '']))
+}
+
 /** Answers whether the note is kept now. */
 export function writeAssetNote(projectId: string, assetId: string, note: string): boolean {
   const key = noteKey(projectId, assetId)

@@ -1,0 +1,114 @@
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import type { Box } from '../../canvascore/layout/bounds'
+import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
+import { getAssetKindSource, isCameraFile, isRasterFile } from '../../canvascore/organize/fileKinds'
+import { getCanvasFolderPath, normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
+import type { CanvasContent } from '../document/canvasDocument'
+import { type CanvasFiles, joinFile, keepEdges } from '../document/joinFiles'
+
+/** What the window knows of a space's files. */
+export interface SpaceFiles {
+  /** The files as views show them. */
+  readonly elements: readonly CanvasImageElement[]
+  readonly files: readonly ProjectFile[]
+  /** Whether a file that is missing here is gone: not so while a scan runs, or when only the first have been read. */
+  readonly isWhole: boolean
+}
+
+/** Farther out than any layout goes; numbers lose their fractions there. */
+const FARTHEST_PLACE = 1e12
+
+/** What people have done to a space's images elsewhere than in its stored board. */
+export interface ImageMemory {
+  readonly removedIds: ReadonlySet<string>
+  /** By the asset's identifier. */
+  readonly notes: ReadonlyMap<string, string>
+}
+
+/** The space's files and what is stored of its board. Images have no new places yet. */
+export function mergeProjectFiles(
+  space: SpaceFiles,
+  stored: CanvasProjectExport | undefined,
+  { removedIds, notes }: ImageMemory,
+): CanvasContent & { readonly files: CanvasFiles } {
+  const storedImages = new Map<string, CanvasImageElement>()
+  const groups: CanvasGroupElement[] = []
+  for (const element of stored?.elements ?? []) {
+    if (element.kind === 'group') groups.push(element)
+    else if (!storedImages.has(element.id)) storedImages.set(element.id, element)
+  }
+  const files = followFiles(storedImages, space)
+  const images: CanvasImageElement[] = []
+  for (const [id, file] of files) {
+    if (removedIds.has(id)) continue
+    images.push(takeNote(joinFile(storedImages.get(id) ?? file, file), notes))
+  }
+  const folders = new Set(images.map(getCanvasFolderPath))
+  const keptGroups = groups.filter(
+    (group, index) =>
+      isSound(group) && hasMembers(group, folders) && groups.findIndex(({ id }) => id === group.id) === index,
+  )
+  const elements = [...images, ...keptGroups]
+  return {
+    files,
+    elements,
+    edges: keepEdges(stored?.edges ?? [], elements),
+    removedIds: followRemovals(removedIds, files, space),
+  }
+}
+
+/** The images that can stand on the board: the same as before while nothing has changed. */
+export function followFiles(known: CanvasFiles, { elements, files, isWhole }: SpaceFiles): CanvasFiles {
+  const present = new Map<string, CanvasImageElement>()
+  let isUnchanged = true
+  for (const element of elements) {
+    const before = known.get(element.id)
+    if (!before && !hasShape(element)) continue
+    if (before !== element) isUnchanged = false
+    present.set(element.id, element)
+  }
+  if (isUnchanged && present.size === known.size) return known
+
+  // A changed file is no element until it has been read again.
+  const waitingIds = new Set<string>()
+  if (isWhole) for (const { id, contentHash } of files) if (!contentHash) waitingIds.add(`file_${id}`)
+  for (const [id, element] of known) {
+    if (!present.has(id) && (!isWhole || waitingIds.has(id))) present.set(id, element)
+  }
+  return present
+}
+
+/** What stands in the file's inspector counts, not what an older board says. */
+function takeNote(image: CanvasImageElement, notes: ReadonlyMap<string, string>): CanvasImageElement {
+  const note = notes.get(image.asset.id)
+  return note ? { ...image, asset: { ...image.asset, note } } : image
+}
+
+/** That an image was removed is forgotten with its file. */
+export function followRemovals(
+  removedIds: ReadonlySet<string>,
+  files: CanvasFiles,
+  { isWhole }: SpaceFiles,
+): ReadonlySet<string> {
+  const isKept = (id: string) => !isWhole || files.has(id)
+  return [...removedIds].every(isKept) ? removedIds : new Set([...removedIds].filter(isKept))
+}
+
+/** A picture whose size nobody could read has nothing to show. */
+function hasShape(element: CanvasImageElement): boolean {
+  if (element.asset.sourceWidth) return true
+  const source = getAssetKindSource(element)
+  return !isRasterFile(source) || isCameraFile(source)
+}
+
+/** A group that stands for a folder goes with its last image. */
+function hasMembers({ group }: CanvasGroupElement, folders: ReadonlySet<string>): boolean {
+  const path = normalizeFolderPath(group.sourcePath ?? '')
+  if (group.inferredBy !== 'structure' || !path) return true
+  return [...folders].some((folder) => folder === path || folder.startsWith(`${path}/`))
+}
+
+function isSound({ x, y, width, height }: Box): boolean {
+  return [x, y, width, height].every((length) => Math.abs(length) < FARTHEST_PLACE)
+}

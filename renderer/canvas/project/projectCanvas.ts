@@ -1,0 +1,139 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
+import { readAssetNotes } from '../../canvascore/projection/assetNotes'
+import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { desktopApi } from '../../shell/desktopApi'
+import { t } from '../../shell/language/t'
+import { createStore } from '../../shell/store/createStore'
+import { setViewportImmediate } from '../camera/viewportMotion'
+import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
+import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
+import { getOrganizedViewport } from './getOrganizedViewport'
+import { layOutImages } from './layOutImages'
+import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
+import { readRemovedPictures, writeRemovedPictures } from './removedPictures'
+
+export interface CanvasSpace extends SpaceFiles {
+  /** The first read of the space's files is under way. */
+  readonly isLoading: boolean
+  readonly isScanning: boolean
+}
+
+/** The space whose board can be shown, `null` while it is being read. */
+export const projectCanvas = createStore<{ readonly readyProjectId: string | null }>({ readyProjectId: null })
+
+export interface ProjectCanvas {
+  /** Brings the board up to date with what the window knows now. */
+  follow(space: CanvasSpace): void
+  close(): void
+}
+
+/** Reads the board of a space, keeps it in step with the space's files and saves it, until it is closed. */
+export function openProjectCanvas(projectId: string, showError: (text: string) => void): ProjectCanvas {
+  const endings: (() => void)[] = []
+  let isClosed = false
+  let saving: CanvasSaving | undefined
+  let hasFailed = false
+  let latest: CanvasSpace | undefined
+  let work = Promise.resolve()
+
+  const load = async (space: CanvasSpace) => {
+    const stored = await readStoredCanvas(projectId)
+    const board = mergeProjectFiles(space, stored, {
+      removedIds: readRemovedPictures(projectId),
+      notes: readAssetNotes(projectId),
+    })
+    const images = [...board.files.values()].filter(({ id }) => !board.removedIds.has(id))
+    const places = await layOutImages(projectId, images, board)
+    if (isClosed) return
+    resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
+    showHead()
+    saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
+    endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
+    projectCanvas.setState({ readyProjectId: projectId })
+  }
+
+  const update = async (space: CanvasSpace) => {
+    const { files: known, removedIds } = canvasDocument.getState()
+    const files = followFiles(known, space)
+    if (files === known) return
+    const added = [...files.values()].filter(({ id }) => !known.has(id) && !removedIds.has(id))
+    const placed = await placeAmongThemselves(projectId, added)
+    if (isClosed) return
+    const present = canvasDocument.getState()
+    changeFiles(files, placed, followRemovals(present.removedIds, files, space))
+    if (present.elements.length === 0) showHead()
+  }
+
+  const follow = async (space: CanvasSpace) => {
+    // Something newer waits already.
+    if (isClosed || space !== latest) return
+    if (saving) {
+      await update(space)
+    } else if (!space.isLoading && !hasFailed) {
+      try {
+        await load(space)
+      } catch {
+        hasFailed = true
+        if (!isClosed) showError(t('画布读取失败'))
+      }
+    }
+    saving?.setScanning(space.isScanning)
+  }
+
+  return {
+    follow(space) {
+      latest = space
+      // Once the files have been read again, so is the board.
+      if (space.isLoading) hasFailed = false
+      work = work.then(() => follow(space))
+    },
+    close() {
+      if (isClosed) return
+      isClosed = true
+      void saving?.save()
+      for (const end of endings) end()
+      projectCanvas.setState({ readyProjectId: null })
+      resetCanvas({ elements: [], edges: [], removedIds: new Set(), files: new Map() })
+    },
+  }
+}
+
+/** Puts images back that somebody had taken off the board. */
+export async function returnPictures(projectId: string, ids: readonly string[]): Promise<void> {
+  const returning = ids.filter((id) => canvasDocument.getState().removedIds.has(id))
+  const images = returning.flatMap((id) => canvasDocument.getState().files.get(id) ?? [])
+  const placed = await placeAmongThemselves(projectId, images)
+  const { files, removedIds } = canvasDocument.getState()
+  changeFiles(files, placed, new Set([...removedIds].filter((id) => !returning.includes(id))))
+}
+
+/** A damaged board is built anew from the space's files. */
+async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport | undefined> {
+  const document = await desktopApi.loadProjectCanvas(projectId)
+  if (!document) return undefined
+  try {
+    return normalizeCanvasProjectExport(JSON.parse(document.payload))
+  } catch {
+    return undefined
+  }
+}
+
+async function placeAmongThemselves(
+  projectId: string,
+  images: readonly CanvasImageElement[],
+): Promise<CanvasImageElement[]> {
+  if (images.length === 0) return []
+  const places = await layOutImages(projectId, images)
+  return images.map((image) => placeElement(image, places))
+}
+
+function showHead(): void {
+  setViewportImmediate(getOrganizedViewport(canvasDocument.getState().elements))
+}
+
+function rememberRemovals(projectId: string): () => void {
+  return canvasDocument.subscribe((now, before) => {
+    if (now.removedIds !== before.removedIds) writeRemovedPictures(projectId, now.removedIds)
+  })
+}

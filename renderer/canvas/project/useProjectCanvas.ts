@@ -1,0 +1,49 @@
+import { useEffect, useRef } from 'react'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { useLatest } from '../../shell/kit/useLatest'
+import { useStore } from '../../shell/store/createStore'
+import { openProjectCanvas, type ProjectCanvas, projectCanvas } from './projectCanvas'
+
+export interface ProjectCanvasHost {
+  readonly project: { readonly id: string }
+  readonly elements: readonly CanvasImageElement[]
+  readonly files: readonly ProjectFile[]
+  /** Files in each space, as the index counts them. */
+  readonly projectFileCounts?: ReadonlyMap<string, number>
+  readonly loading: boolean
+  readonly scanning: boolean
+  onStatus(text: string, tone?: 'info' | 'error'): void
+  onOpenProject?(projectId: string): void
+}
+
+/** Keeps the board on that of the open space. */
+export function useProjectCanvas(host: ProjectCanvasHost) {
+  const { project, elements, files, projectFileCounts, loading: isLoading, scanning: isScanning } = host
+  const projectId = project.id
+  const latestHost = useLatest(host)
+  const canvas = useRef<ProjectCanvas>(undefined)
+  useEffect(() => {
+    const opened = openProjectCanvas(projectId, (text) => latestHost.current.onStatus(text, 'error'))
+    canvas.current = opened
+    return () => opened.close()
+  }, [projectId, latestHost])
+
+  const fileCount = projectFileCounts?.get(projectId) ?? 0
+  const isWhole = !isLoading && !isScanning && files.length >= fileCount
+  useEffect(() => {
+    if (projectId) canvas.current?.follow({ elements, files, isWhole, isLoading, isScanning })
+  }, [projectId, elements, files, isWhole, isLoading, isScanning])
+
+  return {
+    isReady: useStore(projectCanvas, ({ readyProjectId }) => readyProjectId === projectId),
+
+    /** Leaves for another space once the board is saved, or cannot be. */
+    async openProject(otherId: string): Promise<void> {
+      if (otherId === projectId) return
+      await flushActiveCanvasSave()
+      latestHost.current.onOpenProject?.(otherId)
+    },
+  }
+}
