@@ -13,6 +13,8 @@ export interface ProjectCanvasHost {
   /** Files in each space, as the index counts them. */
   readonly projectFileCounts?: ReadonlyMap<string, number>
   readonly loading: boolean
+  /** Only the first files have been read so far. */
+  readonly directoryPending?: boolean
   readonly scanning: boolean
   onStatus(text: string, tone?: 'info' | 'error'): void
   onOpenProject?(projectId: string): void
@@ -31,7 +33,7 @@ export function useProjectCanvas(host: ProjectCanvasHost) {
   }, [projectId, latestHost])
 
   const fileCount = projectFileCounts?.get(projectId) ?? 0
-  const isWhole = !isLoading && !isScanning && files.length >= fileCount
+  const isWhole = !isLoading && !host.directoryPending && !isScanning && files.length >= fileCount
   useEffect(() => {
     if (projectId) canvas.current?.follow({ elements, files, isWhole, isLoading, isScanning })
   }, [projectId, elements, files, isWhole, isLoading, isScanning])
