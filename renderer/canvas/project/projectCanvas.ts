@@ -1,4 +1,3 @@
-import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { readAssetNotes } from '../../canvascore/projection/assetNotes'
 import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
@@ -6,7 +5,13 @@ import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
 import { setViewportImmediate } from '../camera/viewportMotion'
-import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
+import {
+  canvasDocument,
+  changeFiles,
+  placeElement,
+  placeElements,
+  resetCanvas,
+} from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { getOrganizedViewport } from './getOrganizedViewport'
 import { layOutImages } from './layOutImages'
@@ -34,6 +39,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let isClosed = false
   let saving: CanvasSaving | undefined
   let hasFailed = false
+  /** The first scan is still finding the files, a few at a time: each time the whole board is laid out. */
+  let isFilling = false
   let latest: CanvasSpace | undefined
   let work = Promise.resolve()
 
@@ -50,6 +57,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     showHead()
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
     endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
+    isFilling = !stored
     projectCanvas.setState({ readyProjectId: projectId })
   }
 
@@ -57,11 +65,14 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const { files: known, removedIds } = canvasDocument.getState()
     const files = followFiles(known, space)
     if (files === known) return
-    const added = [...files.values()].filter(({ id }) => !known.has(id) && !removedIds.has(id))
-    const placed = await placeAmongThemselves(projectId, added)
+    const images = [...files.values()].filter(({ id }) => !removedIds.has(id))
+    const added = images.filter(({ id }) => !known.has(id))
+    const places = await layOutImages(projectId, isFilling ? images : added)
     if (isClosed) return
     const present = canvasDocument.getState()
+    const placed = added.map((image) => placeElement(image, places))
     changeFiles(files, placed, followRemovals(present.removedIds, files, space))
+    if (isFilling) placeElements(places, { recordHistory: false })
     if (present.elements.length === 0) showHead()
   }
 
@@ -70,6 +81,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     if (isClosed || space !== latest) return
     if (saving) {
       await update(space)
+      // A scan lists files before it has read them.
+      if (space.isWhole && space.files.every(({ contentHash }) => contentHash)) isFilling = false
     } else if (!space.isLoading && !hasFailed) {
       try {
         await load(space)
@@ -103,7 +116,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
 export async function returnPictures(projectId: string, ids: readonly string[]): Promise<void> {
   const returning = ids.filter((id) => canvasDocument.getState().removedIds.has(id))
   const images = returning.flatMap((id) => canvasDocument.getState().files.get(id) ?? [])
-  const placed = await placeAmongThemselves(projectId, images)
+  const places = await layOutImages(projectId, images)
+  const placed = images.map((image) => placeElement(image, places))
   const { files, removedIds } = canvasDocument.getState()
   changeFiles(files, placed, new Set([...removedIds].filter((id) => !returning.includes(id))))
 }
@@ -117,15 +131,6 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   } catch {
     return undefined
   }
-}
-
-async function placeAmongThemselves(
-  projectId: string,
-  images: readonly CanvasImageElement[],
-): Promise<CanvasImageElement[]> {
-  if (images.length === 0) return []
-  const places = await layOutImages(projectId, images)
-  return images.map((image) => placeElement(image, places))
 }
 
 function showHead(): void {
