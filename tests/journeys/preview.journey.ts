@@ -27,7 +27,7 @@ const files: readonly (readonly [name: string, content: Buffer | string])[] = [
   ['08 locked.pdf', makePdf({ text: '锁', isLocked: true })],
   ['09 thousands of pages.pdf', makePdf({ text: '页', pageCount: 5000 })],
   ['10 cut off.jpg', readFileSync(photo).subarray(0, 40_000)],
-  ['11 model.obj', 'v 0 0 0'],
+  ['11 model.obj', 'nothing'],
 ]
 
 beforeAll(async () => {

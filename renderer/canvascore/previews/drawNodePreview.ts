@@ -20,6 +20,8 @@ const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>
   pdf: async () => (await import('./pdfPreview')).renderPdfPreview,
   spine: async () => (await import('./spinePreview')).renderSpinePreview,
   dragonbones: async () => (await import('./dragonBonesPreview')).renderDragonBonesPreview,
+  fbx: async () => (await import('./modelPreview')).renderModelPreview,
+  model: async () => (await import('./modelPreview')).renderModelPreview,
 }
 
 export async function drawNodePreview(

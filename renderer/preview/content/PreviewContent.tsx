@@ -10,6 +10,7 @@ import { FIRST_CONTENT_STATE, previewStore } from '../previewStore'
 import { AudioRenderer } from './AudioRenderer'
 import type { ContentRenderer, ContentRendererProps } from './ContentRendererProps'
 import { ImageRenderer } from './ImageRenderer'
+import { ModelRenderer } from './ModelRenderer'
 import { PdfRenderer } from './PdfRenderer'
 import { isFullSize, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
@@ -23,7 +24,7 @@ const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> =
   audio: AudioRenderer,
   pdf: PdfRenderer,
   text: TextRenderer,
-  model: NoRenderer,
+  model: ModelRenderer,
   spine: NoRenderer,
   dragonbones: NoRenderer,
 }

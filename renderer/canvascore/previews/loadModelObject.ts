@@ -1,0 +1,192 @@
+import {
+  type BufferGeometry,
+  Color,
+  LoadingManager,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  RepeatWrapping,
+  SRGBColorSpace,
+} from 'three'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { CanvasImageElement } from '../model/canvasElement'
+import { getAssetKindSource } from '../organize/fileKinds'
+import { type CanvasModelFormat, getCanvasModelFormat } from '../organize/gameAssets'
+import { companionAddress } from './companionAddress'
+import { forEachMaterial, removeEmptyTextures, SurfacePictureLoader, texturesOf } from './surfacePictures'
+
+/** For buffers, without which there is no model. */
+const LONGEST_LOADING = 30_000
+/** For the pictures on its surfaces, which are plain without them. */
+const LONGEST_PAINTING = 5_000
+
+/** Of a surface that brings no colour. */
+const PLAIN_COLOR = '#8daab5'
+
+type ParseModel = (bytes: ArrayBuffer, manager: LoadingManager) => Promise<Object3D>
+
+/** Each format comes with its loader when its first model is shown. */
+const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
+  async gltf(bytes, manager) {
+    const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
+    const loader = new GLTFLoader(manager).register((parser) => {
+      Object.assign(parser, { textureLoader: new SurfacePictureLoader(manager) })
+      return { name: 'surface-pictures' }
+    })
+    return (await loader.parseAsync(bytes, '')).scene
+  },
+  async fbx(bytes, manager) {
+    const { FBXLoader } = await import('three/addons/loaders/FBXLoader.js')
+    manager.addHandler(/./, new SurfacePictureLoader(manager))
+    return new FBXLoader(manager).parse(bytes, '')
+  },
+  async obj(bytes, manager) {
+    const { OBJLoader } = await import('three/addons/loaders/OBJLoader.js')
+    const object = new OBJLoader(manager).parse(readText(bytes))
+    // Its colours are in a file of their own, which isn't read, and white would outshine every edge.
+    forEachMaterial(object, (material) => {
+      if (!material.vertexColors) Object.assign(material, { color: new Color(PLAIN_COLOR) })
+    })
+    return object
+  },
+  async collada(bytes, manager) {
+    const { ColladaLoader } = await import('three/addons/loaders/ColladaLoader.js')
+    const scene = new ColladaLoader(manager).parse(readText(bytes), '')?.scene
+    if (!scene) throw new Error('COLLADA 场景为空')
+    return scene
+  },
+  async '3ds'(bytes, manager) {
+    const { TDSLoader } = await import('three/addons/loaders/TDSLoader.js')
+    const object = new TDSLoader(manager).parse(bytes, '')
+    // The format repeats pictures and stores colours as screens show them; the loader knows neither.
+    forEachMaterial(object, (material) => {
+      for (const [name, texture] of texturesOf(material)) {
+        texture.wrapS = texture.wrapT = RepeatWrapping
+        if (name === 'map') texture.colorSpace = SRGBColorSpace
+      }
+    })
+    return object
+  },
+  async stl(bytes) {
+    const { STLLoader } = await import('three/addons/loaders/STLLoader.js')
+    // Many programs leave the directions of surfaces out. Without any, they are told from the corners.
+    return coverShape(new STLLoader().parse(bytes).deleteAttribute('normal'))
+  },
+  async ply(bytes) {
+    const { PLYLoader } = await import('three/addons/loaders/PLYLoader.js')
+    return coverShape(new PLYLoader().parse(bytes))
+  },
+}
+
+/**
+ * Loads a 3D model with all that belongs to it, and fails for a file in which there is nothing to see. Whoever gets
+ * the model hands it to `disposeModelObject` in the end.
+ */
+export async function loadModelObject(
+  element: CanvasImageElement,
+  address: string,
+  signal: AbortSignal,
+): Promise<Object3D> {
+  const answer = await fetch(loadableAddress(address), { signal })
+  if (!answer.ok) throw new Error('The model is gone.')
+  const bytes = await answer.arrayBuffer()
+
+  const format = getCanvasModelFormat(getAssetKindSource(element)) ?? 'fbx'
+  const namesAreEncoded = format === 'gltf' || format === 'collada'
+  const manager = new LoadingManager()
+  const embedded: string[] = []
+  manager.setURLModifier((name) => {
+    if (name.startsWith('blob:')) embedded.push(name)
+    if (/^(?:blob|data):/.test(name)) return name
+    return loadableAddress(companionAddress(element, address, namesAreEncoded ? decode(name) : name))
+  })
+  const stop = () => manager.abort()
+  signal.addEventListener('abort', stop)
+  const limit = setTimeout(stop, LONGEST_LOADING)
+  const waitForPictures = followLoading(manager)
+  let object: Object3D | undefined
+  try {
+    object = await formats[format](bytes, manager)
+    await waitForPictures()
+    signal.throwIfAborted()
+    removeEmptyTextures(object)
+    if (!hasShape(object)) throw new Error('The model is empty.')
+    return object
+  } catch (error) {
+    if (object) disposeModelObject(object)
+    throw error
+  } finally {
+    clearTimeout(limit)
+    signal.removeEventListener('abort', stop)
+    for (const picture of embedded) URL.revokeObjectURL(picture)
+  }
+}
+
+/** Frees what the graphics card holds of a model, and its decoded pictures. */
+export function disposeModelObject(object: Object3D): void {
+  forEachMaterial(object, (material) => {
+    for (const [, texture] of texturesOf(material)) {
+      texture.dispose()
+      if (texture.image instanceof ImageBitmap) texture.image.close()
+    }
+    material.dispose()
+  })
+  object.traverse((part) => {
+    const { geometry, skeleton } = part as Partial<Record<'geometry' | 'skeleton', { dispose(): void }>>
+    geometry?.dispose()
+    skeleton?.dispose()
+  })
+}
+
+/** Models are there before their pictures are. The answered function waits for those, though not for ever. */
+function followLoading(manager: LoadingManager): () => Promise<void> {
+  let isLoading = false
+  manager.onStart = () => {
+    isLoading = true
+  }
+  manager.onLoad = () => {
+    isLoading = false
+  }
+  return () =>
+    new Promise((resolve) => {
+      if (!isLoading) return resolve()
+      const limit = setTimeout(resolve, LONGEST_PAINTING)
+      manager.onLoad = () => {
+        clearTimeout(limit)
+        resolve()
+      }
+    })
+}
+
+/** These formats know only shapes. */
+function coverShape(shape: BufferGeometry): Object3D {
+  const material = new MeshStandardMaterial({
+    color: PLAIN_COLOR,
+    metalness: 0.12,
+    roughness: 0.72,
+    vertexColors: shape.hasAttribute('color'),
+  })
+  return new Mesh(shape, material)
+}
+
+function hasShape(object: Object3D): boolean {
+  let isFound = false
+  object.traverse((part) => {
+    const { geometry } = part as { geometry?: BufferGeometry }
+    isFound ||= (geometry?.getAttribute('position')?.count ?? 0) > 0
+  })
+  return isFound
+}
+
+function readText(bytes: ArrayBuffer): string {
+  return new TextDecoder().decode(bytes)
+}
+
+/** Some programs write names with spaces and signs as they are. */
+function decode(name: string): string {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}

@@ -1,0 +1,71 @@
+import {
+  Box3,
+  Color,
+  DirectionalLight,
+  HemisphereLight,
+  MathUtils,
+  type Object3D,
+  PerspectiveCamera,
+  Scene,
+  Sphere,
+  Vector3,
+} from 'three'
+
+/** Length of a model's longest side once it stands in a scene. */
+const MODEL_SIZE = 2.6
+const SMALLEST_RADIUS = 0.5
+const NEAREST_DISTANCE = 3
+/** Air around a model. */
+const MARGIN = 1.28
+const VIEW_DIRECTION = new Vector3(2.8, 1.8, 3.8).normalize()
+
+/** A lit place for one model. */
+export function createModelScene(ground: string): Scene {
+  const scene = new Scene()
+  scene.background = new Color(ground)
+  const key = new DirectionalLight('#ffffff', 3.2)
+  key.position.set(4, 6, 5)
+  const rim = new DirectionalLight('#9ab7c2', 1.4)
+  rim.position.set(-4, 2, -3)
+  return scene.add(new HemisphereLight('#ffffff', '#172127', 2.2), key, rim)
+}
+
+export function createModelCamera(): PerspectiveCamera {
+  return new PerspectiveCamera(35)
+}
+
+/** Puts a model into the middle of a scene, in the size that all have there. Answers its radius. */
+export function placeModel(scene: Scene, object: Object3D): number {
+  scene.add(object)
+  const { x, y, z } = measure(object).getSize(new Vector3())
+  object.scale.multiplyScalar(MODEL_SIZE / Math.max(x, y, z, 0.001))
+  const box = measure(object)
+  object.position.sub(box.getCenter(new Vector3()))
+  const { radius } = box.getBoundingSphere(new Sphere())
+  if (!Number.isFinite(radius)) throw new Error('The model has no size.')
+  return Math.max(radius, SMALLEST_RADIUS)
+}
+
+/** Sees the whole model from the front, right and above. */
+export function frameModel(camera: PerspectiveCamera, aspect: number, radius: number): void {
+  const vertical = MathUtils.degToRad(camera.fov)
+  const horizontal = 2 * Math.atan(Math.tan(vertical / 2) * Math.max(aspect, 0.01))
+  const fitting = radius / Math.sin(Math.min(vertical, horizontal) / 2)
+  const distance = Math.max(NEAREST_DISTANCE, fitting * MARGIN)
+  camera.aspect = aspect
+  camera.near = Math.max(0.01, distance / 100)
+  camera.far = Math.max(10_000, distance * 20)
+  camera.position.copy(VIEW_DIRECTION).multiplyScalar(distance)
+  camera.lookAt(0, 0, 0)
+  camera.updateProjectionMatrix()
+}
+
+function measure(object: Object3D): Box3 {
+  let isPosed = false
+  object.traverse((part) => {
+    isPosed ||= 'isSkinnedMesh' in part
+  })
+  // Bones count in their present place only after this.
+  object.updateMatrixWorld(true)
+  return new Box3().setFromObject(object, isPosed)
+}
