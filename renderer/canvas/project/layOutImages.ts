@@ -1,5 +1,5 @@
 import type { Box } from '../../canvascore/layout/bounds'
-import { computeTidyPositions } from '../../canvascore/layout/computeTidyPositions'
+import { computeRelationshipAwarePositions } from '../../canvascore/layout/computeRelationshipAwarePositions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { buildOrganizeEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
@@ -11,12 +11,12 @@ import type { CanvasContent } from '../document/canvasDocument'
 export async function layOutImages(
   projectId: string,
   files: readonly CanvasImageElement[],
-  { elements }: Pick<CanvasContent, 'elements' | 'edges'> = { elements: files, edges: [] },
+  { elements, edges }: Pick<CanvasContent, 'elements' | 'edges'> = { elements: files, edges: [] },
 ): Promise<ReadonlyMap<string, Box>> {
   const { key, direction, groupKey, layoutMode, layoutSize } = desktopCanvasLayoutPreference(projectId)
   await prepareSortedEntries(files, key)
   const entries = buildOrganizeEntries(files, key, direction, null, groupKey)
-  return computeTidyPositions(elements, entries, {
+  return computeRelationshipAwarePositions(elements, entries, edges, {
     maxWidth: desktopCanvasMaxWidth(),
     layout: { mode: layoutMode, size: layoutSize },
   })

@@ -1,9 +1,11 @@
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { Box } from '../../canvascore/layout/bounds'
+import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { getAssetKindSource, isCameraFile, isRasterFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasFolderPath, normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
+import { createRelationshipGuides } from '../../canvascore/relations/relationshipGuides'
 import type { CanvasContent } from '../document/canvasDocument'
 import { type CanvasFiles, joinFile, keepEdges } from '../document/joinFiles'
 
@@ -50,12 +52,26 @@ export function mergeProjectFiles(
       isSound(group) && hasMembers(group, folders) && groups.findIndex(({ id }) => id === group.id) === index,
   )
   const elements = [...images, ...keptGroups]
+  const edges = keepEdges(stored?.edges ?? [], elements)
   return {
     files,
     elements,
-    edges: keepEdges(stored?.edges ?? [], elements),
+    edges: storedImages.size > 0 ? [...edges, ...proposeEdges(images, storedImages, edges)] : edges,
     removedIds: followRemovals(removedIds, files, space),
   }
+}
+
+/** Relations that wait for the user, between what is new since the board was stored and what stood on it. */
+function proposeEdges(
+  images: readonly CanvasImageElement[],
+  storedImages: CanvasFiles,
+  existingEdges: readonly CanvasEdge[],
+): readonly CanvasEdge[] {
+  return createRelationshipGuides({
+    newElements: images.filter(({ id }) => !storedImages.has(id)),
+    candidateElements: images.filter(({ id }) => storedImages.has(id)),
+    existingEdges,
+  })
 }
 
 /** The images that can stand on the board: the same as before while nothing has changed. */

@@ -1,10 +1,14 @@
-import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
+import {
+  type CanvasProjectExport,
+  type CanvasViewport,
+  normalizeCanvasProjectExport,
+} from '../../canvascore/model/canvasExport'
 import { readAssetNotes } from '../../canvascore/projection/assetNotes'
 import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
-import { setViewportImmediate } from '../camera/viewportMotion'
+import { canvasCamera, setViewportImmediate } from '../camera/viewportMotion'
 import {
   canvasDocument,
   changeFiles,
@@ -41,6 +45,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let hasFailed = false
   /** The first scan is still finding the files, a few at a time: each time the whole board is laid out. */
   let isFilling = false
+  /** Where the camera was put; it is somewhere else once somebody has moved it. */
+  let head: CanvasViewport | undefined
   let latest: CanvasSpace | undefined
   let work = Promise.resolve()
 
@@ -54,7 +60,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const places = await layOutImages(projectId, images, board)
     if (isClosed) return
     resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
-    showHead()
+    head = showHead()
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
     endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
     isFilling = !stored
@@ -73,7 +79,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const placed = added.map((image) => placeElement(image, places))
     changeFiles(files, placed, followRemovals(present.removedIds, files, space))
     if (isFilling) placeElements(places, { recordHistory: false })
-    if (present.elements.length === 0) showHead()
+    if (present.elements.length === 0 || (isFilling && canvasCamera.getState().live === head))
+      head = showHead()
   }
 
   const follow = async (space: CanvasSpace) => {
@@ -133,8 +140,9 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   }
 }
 
-function showHead(): void {
+function showHead(): CanvasViewport {
   setViewportImmediate(getOrganizedViewport(canvasDocument.getState().elements))
+  return canvasCamera.getState().live
 }
 
 function rememberRemovals(projectId: string): () => void {
