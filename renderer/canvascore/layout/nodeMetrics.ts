@@ -7,10 +7,6 @@ export const CANVAS_NODE_LABEL_HEIGHT = 14
 export const CANVAS_NODE_LABEL_SPACE = CANVAS_NODE_LABEL_TOP_GAP + CANVAS_NODE_LABEL_HEIGHT
 export const CANVAS_NODE_ROW_GAP = CANVAS_NODE_GAP + CANVAS_NODE_LABEL_SPACE
 
-/** Size of an element that has none. */
-export const FOLDER_ITEM_WIDTH = 180
-export const FOLDER_ITEM_HEIGHT = 112
-
 /** How far a folder's frame reaches beyond its pictures; the title stands above them. */
 export const FOLDER_FRAME_TOP_SPACE = 76
 export const FOLDER_FRAME_BOTTOM_SPACE = 42
