@@ -14,8 +14,6 @@ export interface ViewportSize {
 
 /** Between the dots of the background, in world units. */
 export const DOT_GRID_SIZE = 16
-/** Pixels kept free on each side of organised content. */
-export const CANVAS_CONTENT_GUTTER = 48
 
 /** Pixels at the top that fitted content leaves to the header. */
 const CANVAS_VIEWPORT_HEADER_SPACE = 40

@@ -8,6 +8,7 @@ import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
+import { getOrganizedViewport } from '../camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../camera/viewportMotion'
 import {
   canvasDocument,
@@ -17,7 +18,6 @@ import {
   resetCanvas,
 } from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
-import { getOrganizedViewport } from './getOrganizedViewport'
 import { layOutImages } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
 import { readRemovedPictures, writeRemovedPictures } from './removedPictures'

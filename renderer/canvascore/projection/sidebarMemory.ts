@@ -9,11 +9,6 @@ const SIDEBAR_MIN_WIDTH = 104
 export const SIDEBAR_MAX_WIDTH = 360
 export const DEFAULT_SIDEBAR_WIDTH = 200
 
-/** Left free at each side of the board's pictures. */
-const CANVAS_CONTENT_GUTTER = 48
-/** The board is laid out at least as wide as one item, however narrow the window. */
-const CANVAS_MIN_WIDTH = 180
-
 /** The sidebar is open until somebody closes it. */
 export function readSidebarOpen(): boolean {
   return (readStoredText(SIDEBAR_OPEN_STORAGE_KEY) ?? 'true') === 'true'
@@ -40,9 +35,4 @@ export function writeSidebarWidth(width: number) {
 /** The width that the sidebar takes from the board, nothing while it is closed. */
 export function readCanvasSidebarWidth(): number {
   return readSidebarOpen() ? readSidebarWidth() : 0
-}
-
-/** The width to which the board lays out a space's files. */
-export function desktopCanvasMaxWidth(): number {
-  return Math.max(CANVAS_MIN_WIDTH, innerWidth - readCanvasSidebarWidth() - 2 * CANVAS_CONTENT_GUTTER)
 }

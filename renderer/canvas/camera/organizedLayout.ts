@@ -1,0 +1,78 @@
+import { type Box, getBounds } from '../../canvascore/layout/bounds'
+import { CANVAS_NODE_GAP } from '../../canvascore/layout/nodeMetrics'
+import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
+import { readCanvasSidebarWidth } from '../../canvascore/projection/sidebarMemory'
+import { clamp, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
+
+/** The room for a board: the window, and the pixels that the sidebar covers at its left. */
+export interface CanvasArea extends ViewportSize {
+  readonly sidebarWidth: number
+}
+
+// All of these are pixels: what is laid out looks the same however far the board is zoomed.
+
+/** Free beside the sidebar and at the right edge. */
+const CANVAS_VIEWPORT_SIDE_GUTTER = 24
+/** However narrow the window is. */
+const MIN_WIDTH = 180
+const MIN_RESPONSIVE_ITEM_SCREEN_WIDTH = 100
+/** Above a board without pictures. */
+const EMPTY_TOP = 32
+
+export function readCanvasArea(): CanvasArea {
+  return { width: innerWidth, height: innerHeight, sidebarWidth: readCanvasSidebarWidth() }
+}
+
+/** The measures of a layout, in world units, that fills the room at a scale. */
+export function getOrganizedLayoutMetrics(area: CanvasArea, scale: number) {
+  const cameraScale = clamp(scale, MIN_SCALE, MAX_SCALE)
+  const { left, right } = getBand(area)
+  return {
+    maxWidth: (right - left) / cameraScale,
+    minItemWidth: MIN_RESPONSIVE_ITEM_SCREEN_WIDTH / cameraScale,
+    nodeGap: CANVAS_NODE_GAP / cameraScale,
+  }
+}
+
+/** Shows the head of what has been laid out, in the middle of the room. */
+export function getOrganizedViewport(
+  images: readonly Box[],
+  area = readCanvasArea(),
+  scale = 1,
+): CanvasViewport {
+  const { left, right } = getBand(area)
+  const bounds = getBounds(images)
+  if (!bounds) return { x: left, y: EMPTY_TOP, scale }
+  const space = Math.max(0, right - left - (bounds.right - bounds.left) * scale)
+  return {
+    x: left + space / 2 - bounds.left * scale,
+    y: getCanvasOrganizedTopGap(area.height) - bounds.top * scale,
+    scale,
+  }
+}
+
+/** The same camera, unless it shows nothing of the pictures: then it goes to the nearest of them. */
+export function keepOrganizedContentInViewport(
+  viewport: CanvasViewport,
+  images: readonly Box[],
+  area: CanvasArea,
+): CanvasViewport {
+  const bounds = getBounds(images)
+  if (!bounds) return viewport
+  const { x, y, scale } = viewport
+  const { left, right } = getBand(area)
+  const across = findShift(x + bounds.left * scale, x + bounds.right * scale, left, right)
+  const down = findShift(y + bounds.top * scale, y + bounds.bottom * scale, 0, area.height)
+  return across || down ? { x: x + across, y: y + down, scale } : viewport
+}
+
+function getBand({ width, sidebarWidth }: CanvasArea) {
+  const left = sidebarWidth + CANVAS_VIEWPORT_SIDE_GUTTER
+  return { left, right: Math.max(left + MIN_WIDTH, width - CANVAS_VIEWPORT_SIDE_GUTTER) }
+}
+
+/** How far a span has to move to lie at the near edge of a range, when it lies outside. */
+function findShift(start: number, end: number, from: number, to: number): number {
+  if (end < from) return from - start
+  return start > to ? to - end : 0
+}
