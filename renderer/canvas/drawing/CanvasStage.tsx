@@ -15,10 +15,9 @@ import { canvasDocument } from '../document/canvasDocument'
 import {
   canvasInteraction,
   clearNodeHover,
+  followGestures,
   handleStagePointerDown,
-  handleStagePointerMove,
   handleStagePointerUp,
-  handleWheel,
   openContextMenu,
   selectByPointer,
   setNodeHover,
@@ -86,6 +85,7 @@ export function CanvasStage(props: CanvasStageProps) {
 
   useLayoutEffect(() => setCanvasSize(size), [size])
   useLayoutEffect(() => (layer.current ? followCamera(layer.current) : undefined), [])
+  useLayoutEffect(() => (area.current ? followGestures(area.current) : undefined), [])
   const latest = useLatest(props)
   useLayoutEffect(() => {
     if (!area.current) return
@@ -112,9 +112,7 @@ export function CanvasStage(props: CanvasStageProps) {
     >
       <Stage
         {...size}
-        onWheel={handleWheel}
         onMouseDown={handleStagePointerDown}
-        onMouseMove={handleStagePointerMove}
         onMouseUp={handleStagePointerUp}
         onMouseLeave={handleStagePointerUp}
       >

@@ -7,16 +7,39 @@ import { type CanvasCamera, canvasCamera } from '../camera/viewportMotion'
  * library itself would draw it one frame late, and once more for each change. Answers the function that ends this.
  */
 export function followCamera(layer: Layer): () => void {
-  const draw = () => layer.draw()
+  let isHitsOutdated = false
+  const draw = () => {
+    layer.drawScene()
+    isHitsOutdated = true
+    if (!canvasCamera.getState().isMoving) drawHits()
+  }
+  const drawHits = () => {
+    if (isHitsOutdated) layer.drawHit()
+    isHitsOutdated = false
+  }
   layer.batchDraw = () => {
     drawInFrame(draw)
     return layer
   }
   const place = ({ live: { x, y, scale } }: CanvasCamera) => {
-    layer.setAttrs({ x, y, scaleX: scale, scaleY: scale })
+    // Between two pixels, every picture would have to be blended anew.
+    const snap = (length: number) => Math.round(length * devicePixelRatio) / devicePixelRatio
+    layer.setAttrs({ x: snap(x), y: snap(y), scaleX: scale, scaleY: scale })
   }
   place(canvasCamera.getState())
-  return canvasCamera.subscribe((camera, before) => {
+  const unsubscribe = canvasCamera.subscribe((camera, before) => {
     if (camera.live !== before.live) place(camera)
+    else if (camera.isMoving !== before.isMoving) layer.batchDraw()
   })
+
+  // What the pointer can hit is drawn only once the board rests, or somebody asks for it.
+  const container = layer.getStage()?.container()
+  const listening = new AbortController()
+  for (const event of ['pointerdown', 'mousedown', 'touchstart']) {
+    container?.addEventListener(event, drawHits, { capture: true, signal: listening.signal })
+  }
+  return () => {
+    unsubscribe()
+    listening.abort()
+  }
 }

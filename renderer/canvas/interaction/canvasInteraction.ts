@@ -59,19 +59,32 @@ let suppressedUntil = 0
 let lastScaleNotice = Number.NEGATIVE_INFINITY
 let hoverTimer: ReturnType<typeof setTimeout> | undefined
 
-export function handleWheel({ evt }: KonvaEventObject<WheelEvent>): void {
-  evt.preventDefault()
-  evt.stopPropagation()
+/**
+ * Hears the wheel and the moves of a gesture before the library does, which would look up at each of them what lies
+ * under the pointer. Answers the function that ends this.
+ */
+export function followGestures(area: HTMLElement): () => void {
+  const listening = new AbortController()
+  const ahead = { capture: true, signal: listening.signal }
+  area.addEventListener('wheel', handleWheel, { ...ahead, passive: false })
+  area.addEventListener('mousemove', handlePointerMove, ahead)
+  area.addEventListener('pointermove', (event) => isGesturing() && event.stopPropagation(), ahead)
+  return () => listening.abort()
+}
+
+function handleWheel(event: WheelEvent) {
+  event.preventDefault()
+  event.stopPropagation()
   closeContextMenu()
   const host = interactionHost()
   if (!host) return
-  if (evt.ctrlKey || evt.metaKey) {
-    zoomByWheel(toScreenPoint(host, evt), evt.deltaY < 0)
+  if (event.ctrlKey || event.metaKey) {
+    zoomByWheel(toScreenPoint(host, event), event.deltaY < 0)
     return
   }
   host.onPan?.()
-  const unit = [1, LINE_PX, canvasCamera.getState().size.height][evt.deltaMode] ?? 1
-  const [dx, dy] = evt.shiftKey ? [evt.deltaY || evt.deltaX, 0] : [evt.deltaX, evt.deltaY]
+  const unit = [1, LINE_PX, canvasCamera.getState().size.height][event.deltaMode] ?? 1
+  const [dx, dy] = event.shiftKey ? [event.deltaY || event.deltaX, 0] : [event.deltaX, event.deltaY]
   const viewport = getCurrentViewport()
   setViewportImmediate({ ...viewport, x: viewport.x - dx * unit, y: viewport.y - dy * unit })
 }
@@ -107,10 +120,18 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
   if (isOnBackground || (isOnNode && !evt.shiftKey && !host.isEditing)) pan = { start, viewport }
 }
 
-export function handleStagePointerMove({ evt }: KonvaEventObject<MouseEvent>): void {
+function isGesturing(): boolean {
+  return (
+    pan !== undefined ||
+    Boolean(canvasInteraction.getState().frameSelect ?? canvasDocument.getState().draftEdge)
+  )
+}
+
+function handlePointerMove(event: MouseEvent) {
   const host = interactionHost()
-  if (!host) return
-  const point = toScreenPoint(host, evt)
+  if (!host || !isGesturing()) return
+  event.stopPropagation()
+  const point = toScreenPoint(host, event)
   const { frameSelect } = canvasInteraction.getState()
   if (canvasDocument.getState().draftEdge) {
     moveConnector(toWorldPoint(getCurrentViewport(), point))

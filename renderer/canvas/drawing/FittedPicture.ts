@@ -1,0 +1,142 @@
+import type { Box } from '../../canvascore/layout/bounds'
+import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
+import { moveInFrame } from '../camera/frames'
+import { canvasCamera } from '../camera/viewportMotion'
+import { CANVAS_NODE_CORNER_RADIUS } from './elementBadges'
+
+/** A picture as it is to be seen: in this size, with round corners, a fine edge and a plate behind it. */
+export interface PictureLook {
+  readonly picture: ImageBitmap | HTMLCanvasElement
+  /** The part of the picture that is seen, in its own pixels. */
+  readonly crop: Box
+  readonly width: number
+  readonly height: number
+  /** Black and white icons must both be seen, in either theme. */
+  readonly isSeeThrough: boolean
+  readonly theme: DrawingTheme
+}
+
+/** For all pictures of a frame together. */
+const FITTING_MS = 4
+
+const waiting = new Set<FittedPicture>()
+let surface: OffscreenCanvasRenderingContext2D | null | undefined
+
+/**
+ * Keeps a picture in the very pixels that it has on the screen. Copying those takes a tenth of the time that scaling
+ * takes in every frame, and small pictures look smooth.
+ */
+export class FittedPicture {
+  private image: ImageBitmap | undefined
+  private look: PictureLook | undefined
+  private wanted: PictureLook | undefined
+
+  constructor(private readonly onFit: () => void) {}
+
+  draw(context: CanvasRenderingContext2D, look: PictureLook): void {
+    const { live, rendered } = canvasCamera.getState()
+    const pixels = live.scale * devicePixelRatio
+    const image = this.look && isSameLook(this.look, look) ? this.image : undefined
+    const isFitted =
+      image?.width === toPixels(look.width, pixels) && image.height === toPixels(look.height, pixels)
+    // While the board is enlarged or reduced, the next frame would need yet another size.
+    if (!isFitted && live.scale === rendered.scale) {
+      this.wanted = look
+      waiting.add(this)
+      moveInFrame(fitWaiting)
+    }
+    if (!image) {
+      drawLook(context, look, pixels)
+      return
+    }
+    const { a, b, e, f } = context.getTransform()
+    const isUpright = b === 0 && Math.abs(a - pixels) < 1e-6
+    context.save()
+    if (isFitted && isUpright) {
+      context.setTransform(1, 0, 0, 1, Math.round(e), Math.round(f))
+      context.drawImage(image, 0, 0)
+    } else {
+      context.drawImage(image, 0, 0, look.width, look.height)
+    }
+    context.restore()
+  }
+
+  fit(pixels: number): void {
+    const look = this.wanted
+    this.wanted = undefined
+    surface ??= new OffscreenCanvas(1, 1).getContext('2d')
+    // A picture without a size has been freed since.
+    if (!look || !surface || look.picture.width === 0) return
+    const width = toPixels(look.width, pixels)
+    const height = toPixels(look.height, pixels)
+    surface.canvas.width = width
+    surface.canvas.height = height
+    surface.setTransform(width / look.width, 0, 0, height / look.height, 0, 0)
+    surface.imageSmoothingQuality = 'medium'
+    drawLook(surface, look, pixels)
+    this.image?.close()
+    this.image = surface.canvas.transferToImageBitmap()
+    this.look = look
+    this.onFit()
+  }
+
+  free(): void {
+    waiting.delete(this)
+    this.image?.close()
+    this.image = undefined
+    this.look = undefined
+  }
+}
+
+function fitWaiting() {
+  const start = performance.now()
+  const pixels = canvasCamera.getState().live.scale * devicePixelRatio
+  for (const picture of waiting) {
+    waiting.delete(picture)
+    picture.fit(pixels)
+    if (performance.now() - start > FITTING_MS) break
+  }
+  if (waiting.size > 0) moveInFrame(fitWaiting)
+}
+
+function drawLook(
+  context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+  { picture, crop, width, height, isSeeThrough, theme: { colors } }: PictureLook,
+  pixels: number,
+) {
+  const tracePicture = (inset: number) => {
+    context.beginPath()
+    context.roundRect(inset, inset, width - 2 * inset, height - 2 * inset, CANVAS_NODE_CORNER_RADIUS - inset)
+  }
+  context.save()
+  tracePicture(0)
+  context.clip()
+  if (isSeeThrough) {
+    context.fillStyle = colors.picturePlate
+    context.fillRect(0, 0, width, height)
+  }
+  context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, 0, 0, width, height)
+  context.restore()
+  context.lineWidth = 1 / pixels
+  context.strokeStyle = colors.pictureEdge
+  tracePicture(0.5 / pixels)
+  context.stroke()
+}
+
+function toPixels(length: number, pixels: number): number {
+  return Math.max(1, Math.round(length * pixels))
+}
+
+function isSameLook(one: PictureLook, other: PictureLook): boolean {
+  return (
+    one === other ||
+    (one.picture === other.picture &&
+      one.theme === other.theme &&
+      one.width === other.width &&
+      one.height === other.height &&
+      one.crop.x === other.crop.x &&
+      one.crop.y === other.crop.y &&
+      one.crop.width === other.crop.width &&
+      one.crop.height === other.crop.height)
+  )
+}
