@@ -12,7 +12,7 @@ import { previewStore } from '../preview/previewStore'
 import { followWindowState } from '../shell/followWindowState'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
-import { localizeSystemText } from '../shell/language/t'
+import { localizeSystemText, t } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
@@ -94,6 +94,7 @@ function OpenSpace(host: FileManagerViewProps) {
           isSidebarOpen={isSidebarOpen}
           onToggleSidebar={toggleSidebar}
           onBack={host.onBack}
+          createLabel={t('导入空间')}
           onCreateProject={host.onCreateProject}
         />
         <FileManagerToolbar

@@ -152,7 +152,7 @@ test.each([
 })
 
 test('the board lays out a space as it was shown last, and otherwise by its own defaults', () => {
-  const defaults = { key: 'created', direction: 'desc', groupKey: 'none' }
+  const defaults = { key: 'created', direction: 'desc', groupKey: 'type' }
   const layout = { layoutMode: 'equal-height', layoutSize: 'small' }
   expect(desktopCanvasLayoutPreference('S')).toEqual({ ...defaults, ...layout })
   const stored = { key: 'size', direction: 'asc', layoutSize: 'large' }

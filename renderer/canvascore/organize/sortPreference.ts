@@ -30,7 +30,7 @@ export const DEFAULT_CANVAS_SORT_KEY = 'created'
 export const DEFAULT_FILE_MANAGER_SORT_KEY = 'modified'
 export const DEFAULT_CANVAS_SORT_DIRECTION = 'desc'
 export const DEFAULT_CANVAS_GROUP_KEY = 'none'
-/** Grouping of a stored record that names none. */
+/** Grouping of a board that nobody has grouped, and of a stored record that names none. */
 export const DEFAULT_CANVAS_VIEW_GROUP_KEY = 'type'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_MODE = 'equal-height'
 export const DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE = 'small'
@@ -39,20 +39,26 @@ export function canvasSortPreferenceStorageKey(projectId: string, scopePath?: st
   return `briskloom.canvas.sort.v1.${projectId}.${scopePath ? encodeURIComponent(scopePath) : '__root__'}`
 }
 
-/** How a space's root was shown last, by the board or the file manager. */
-export function readCanvasSortPreference(projectId: string): CanvasSortPreference | undefined {
-  return parseCanvasSortPreference(readStoredText(canvasSortPreferenceStorageKey(projectId)))
+/** How a space or one of its folders was shown last. */
+export function readCanvasSortPreference(
+  projectId: string,
+  scopePath?: string | null,
+): CanvasSortPreference | undefined {
+  return parseCanvasSortPreference(readStoredText(canvasSortPreferenceStorageKey(projectId, scopePath)))
 }
 
 /** How the board lays out a space's files. What nobody has chosen yet has the board's defaults. */
-export function desktopCanvasLayoutPreference(projectId: string): Required<CanvasSortPreference> {
+export function desktopCanvasLayoutPreference(
+  projectId: string,
+  scopePath?: string | null,
+): Required<CanvasSortPreference> {
   return {
     key: DEFAULT_CANVAS_SORT_KEY,
     direction: DEFAULT_CANVAS_SORT_DIRECTION,
-    groupKey: DEFAULT_CANVAS_GROUP_KEY,
+    groupKey: DEFAULT_CANVAS_VIEW_GROUP_KEY,
     layoutMode: DEFAULT_CANVAS_IMAGE_LAYOUT_MODE,
     layoutSize: DEFAULT_CANVAS_IMAGE_LAYOUT_SIZE,
-    ...readCanvasSortPreference(projectId),
+    ...readCanvasSortPreference(projectId, scopePath),
   }
 }
 

@@ -8,6 +8,8 @@ export interface HeaderControlsProps {
   readonly isSidebarOpen: boolean
   onToggleSidebar(): void
   onBack(): void
+  /** Names the button that makes a space. */
+  readonly createLabel: string
   onCreateProject(): void
 }
 
@@ -16,6 +18,7 @@ export function HeaderControls({
   isSidebarOpen,
   onToggleSidebar,
   onBack,
+  createLabel,
   onCreateProject,
 }: HeaderControlsProps) {
   const sidebarLabel = isSidebarOpen ? t('收起侧边栏') : t('展开侧边栏')
@@ -33,8 +36,8 @@ export function HeaderControls({
       <Tooltip content={t('返回首页')}>
         <ToolButton size="sm" icon={Home01} aria-label={t('返回首页')} onClick={onBack} />
       </Tooltip>
-      <Tooltip content={t('导入空间')}>
-        <ToolButton size="sm" icon={Plus} aria-label={t('导入空间')} onClick={onCreateProject} />
+      <Tooltip content={createLabel}>
+        <ToolButton size="sm" icon={Plus} aria-label={createLabel} onClick={onCreateProject} />
       </Tooltip>
     </div>
   )

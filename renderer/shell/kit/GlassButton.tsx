@@ -33,10 +33,12 @@ export function GlassButton({
   useLayoutEffect(() => {
     const button = content.current?.parentElement
     if (!isOff || document.activeElement !== button) return
-    // The browser takes the focus from a button that is switched off: it comes back when the work is done.
-    return () => {
-      if (document.activeElement === document.body) button?.focus({ preventScroll: true })
-    }
+    // The browser takes the focus from a button that is switched off: it comes back when the work is done. React hears
+    // of no focus before it has drawn, and the menu around the button would close.
+    return () =>
+      queueMicrotask(() => {
+        if (document.activeElement === document.body) button?.focus({ preventScroll: true })
+      })
   }, [isOff])
 
   return (

@@ -1,0 +1,73 @@
+import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { canvasCamera } from '../canvas/camera/viewportMotion'
+import { CanvasStage } from '../canvas/drawing/CanvasStage'
+import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
+import { HeaderControls } from '../filemanager/sidebar/HeaderControls'
+import { joinClasses } from '../shell/kit/joinClasses'
+import { useAppLanguage } from '../shell/language/appLanguage'
+import { t } from '../shell/language/t'
+import { useStore } from '../shell/store/createStore'
+import './AssetCanvas.css'
+import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
+import { toggleSidebar } from './folders/sidebarWidth'
+import { WorkspaceSidebar } from './folders/WorkspaceSidebar'
+import { RestoreSpaceDialog } from './spaceversions/RestoreSpaceDialog'
+import { useVisibleElements } from './visibleElements'
+import { leaveSpace, resetForSpace, workspaceStore } from './workspaceStore'
+
+/** The board of an open space, with all that stands around it. */
+export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
+  useAppLanguage()
+  const projectId = host.project.id
+  useLayoutEffect(() => {
+    resetForSpace(projectId)
+    return leaveSpace
+  }, [projectId])
+  const { isReady, openProject } = useProjectCanvas(host)
+  const isSidebarOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
+  return (
+    <WorkspaceFrame>
+      <div className="workspace-board">{isReady && <Board host={host} />}</div>
+      <HeaderControls
+        isSidebarOpen={isSidebarOpen}
+        onToggleSidebar={toggleSidebar}
+        onBack={host.onBack}
+        createLabel={t('添加空间')}
+        onCreateProject={host.onCreateProject}
+      />
+      <WorkspaceSidebar host={host} onOpenSpace={openProject} />
+      <RestoreSpaceDialog host={host} />
+    </WorkspaceFrame>
+  )
+}
+
+function Board({ host }: { readonly host: AssetCanvasRuntime }) {
+  const width = useStore(workspaceStore, (state) => (state.sidebarOpen ? state.sidebarWidth : 0))
+  const size = useStore(canvasCamera, (state) => state.size)
+  const bounds = useMemo(
+    () => ({ left: width, top: 0, right: size.width, bottom: size.height }),
+    [width, size],
+  )
+  return (
+    <CanvasStage
+      elements={useVisibleElements()}
+      bounds={bounds}
+      onPreview={() => {}}
+      onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
+    />
+  )
+}
+
+/** The ground of the window, and the width that the sidebar takes from the board. */
+function WorkspaceFrame({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
+  const width = useStore(workspaceStore, (state) => state.sidebarWidth)
+  const isResizing = useStore(workspaceStore, (state) => state.sidebarResizing)
+  const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': '0px' } as CSSProperties
+  return (
+    <div className={joinClasses('workspace', isResizing && 'workspace-still')} style={style}>
+      <div className="workspace-drag-strip" />
+      {children}
+    </div>
+  )
+}

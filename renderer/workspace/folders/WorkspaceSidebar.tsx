@@ -1,0 +1,103 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { canvasDocument } from '../../canvas/document/canvasDocument'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import { CanvasStructurePanel } from '../../filemanager/sidebar/CanvasStructurePanel'
+import { SidebarFrame } from '../../filemanager/sidebar/SidebarFrame'
+import type { SpaceHistoryControls } from '../../filemanager/sidebar/SpaceHistoryPopover'
+import { useListedSpaces } from '../../filemanager/sidebar/useListedSpaces'
+import { usePresence } from '../../shell/kit/usePresence'
+import { useStore } from '../../shell/store/createStore'
+import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
+import { requestRestore, saveSpaceVersion, showSpaceHistory } from '../spaceversions/spaceHistory'
+import { workspaceStore } from '../workspaceStore'
+import { navigateFolderScope } from './folderScope'
+import { startSidebarResize } from './sidebarWidth'
+import { selectElementFromStructure, toggleElementsVisibility } from './structureActions'
+
+/** Until it has slid out, a closing sidebar keeps its content. */
+const SLIDE_DURATION = 220
+
+export interface WorkspaceSidebarProps {
+  readonly host: AssetCanvasRuntime
+  onOpenSpace(projectId: string): void
+}
+
+/** The spaces, and what lies on the open one's board in its folders. */
+export function WorkspaceSidebar(props: WorkspaceSidebarProps) {
+  const isOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
+  const { mounted } = usePresence(isOpen, SLIDE_DURATION)
+  return <ResizableSidebar>{mounted && <Structure {...props} />}</ResizableSidebar>
+}
+
+/** On its own, so that nothing in the sidebar is drawn anew while its edge is dragged. */
+function ResizableSidebar({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
+  const width = useStore(workspaceStore, (state) => state.sidebarWidth)
+  return (
+    <SidebarFrame isOpen={isOpen} width={width} onResizeStart={startSidebarResize}>
+      {children}
+    </SidebarFrame>
+  )
+}
+
+function Structure({ host, onOpenSpace }: WorkspaceSidebarProps) {
+  const hiddenElementIds = useStore(workspaceStore, (state) => state.hiddenElementIds)
+  const structureQuery = useStore(workspaceStore, (state) => state.structureQuery)
+  const activeFolderPath = useStore(workspaceStore, (state) => state.activeFolderPath)
+  const { key, direction } = useStore(workspaceStore, (state) => state.arrangement)
+  const elements = useListedElements()
+  const edges = useStore(canvasDocument, (state) => state.edges)
+  const selectedId = useStore(canvasDocument, (state) => state.selectedIds[0] ?? null)
+  return (
+    <CanvasStructurePanel
+      elements={elements}
+      edges={useMemo(() => edges.filter(({ state }) => state !== 'suggested'), [edges])}
+      spaces={useListedSpaces(host)}
+      activeSpaceId={host.project.id}
+      openingSpaceId={host.openingProjectId}
+      hiddenElementIds={hiddenElementIds}
+      selectedId={selectedId}
+      activeFolderPath={activeFolderPath}
+      sortKey={key}
+      sortDirection={direction}
+      query={structureQuery}
+      onQueryChange={(structureQuery) => workspaceStore.setState({ structureQuery })}
+      onSelectElement={selectElementFromStructure}
+      onOpenFolder={navigateFolderScope}
+      onOpenRoot={() => navigateFolderScope(null)}
+      onToggleElements={toggleElementsVisibility}
+      onHoverElements={() => {}}
+      onOpenSpace={onOpenSpace}
+      onRevealSpace={host.onRevealProjectDirectory}
+      onRemoveSpace={host.onRemoveProject}
+      spaceHistory={useSpaceHistory(host)}
+    />
+  )
+}
+
+/**
+ * Of images the space's own elements, whose order is remembered: the board's are others after each layout. While nothing
+ * has come or gone, the list stays the same one.
+ */
+function useListedElements(): readonly CanvasElement[] {
+  const elements = useStore(canvasDocument, (state) => state.structureElements)
+  const files = useStore(canvasDocument, (state) => state.files)
+  const listed = useMemo(() => elements.map((element) => files.get(element.id) ?? element), [elements, files])
+  const [kept, setKept] = useState(listed)
+  if (listed.length === kept.length && listed.every((element, index) => element === kept[index])) return kept
+  setKept(listed)
+  return listed
+}
+
+function useSpaceHistory(host: AssetCanvasRuntime): SpaceHistoryControls {
+  return {
+    open: useStore(workspaceStore, (state) => state.spaceHistoryOpen),
+    versions: useStore(workspaceStore, (state) => state.spaceVersions),
+    loading: useStore(workspaceStore, (state) => state.spaceVersionsLoading),
+    saving: useStore(workspaceStore, (state) => state.spaceVersionSaving),
+    restoringVersionId: useStore(workspaceStore, (state) => state.restoringSpaceVersionId),
+    onOpenChange: (isOpen) => void showSpaceHistory(host, isOpen),
+    onSave: (note) => saveSpaceVersion(host, note),
+    onRequestRestore: requestRestore,
+  }
+}

@@ -1,0 +1,55 @@
+import type { PointerEvent as ReactPointerEvent } from 'react'
+import {
+  DEFAULT_SIDEBAR_WIDTH,
+  limitSidebarWidth,
+  SIDEBAR_MAX_WIDTH,
+  writeSidebarOpen,
+  writeSidebarWidth,
+} from '../../canvascore/projection/sidebarMemory'
+import { workspaceStore } from '../workspaceStore'
+
+/** Dragged to less, the sidebar folds away. */
+const COLLAPSE_THRESHOLD = 56
+/** Once folded away, it takes this much to bring it back. */
+const EXPAND_THRESHOLD = 140
+
+export function toggleSidebar(): void {
+  const { sidebarOpen } = workspaceStore.getState()
+  workspaceStore.setState({ sidebarOpen: !sidebarOpen })
+  writeSidebarOpen(!sidebarOpen)
+}
+
+/** From a press on the sidebar's edge, the edge follows the pointer until it is let go. */
+export function startSidebarResize(press: ReactPointerEvent<HTMLElement>): void {
+  press.preventDefault()
+  const offset = workspaceStore.getState().sidebarWidth - press.clientX
+  workspaceStore.setState({ sidebarResizing: true })
+  const resizing = new AbortController()
+  const { signal } = resizing
+  const move = ({ clientX }: PointerEvent) => dragTo(clientX + offset)
+  const end = () => {
+    resizing.abort()
+    settle()
+  }
+  window.addEventListener('pointermove', move, { signal })
+  window.addEventListener('pointerup', end, { signal })
+  window.addEventListener('pointercancel', end, { signal })
+}
+
+function dragTo(width: number) {
+  const { sidebarOpen } = workspaceStore.getState()
+  if (sidebarOpen && width < COLLAPSE_THRESHOLD) workspaceStore.setState({ sidebarOpen: false })
+  else if (sidebarOpen) workspaceStore.setState({ sidebarWidth: Math.min(SIDEBAR_MAX_WIDTH, width) })
+  else if (width > EXPAND_THRESHOLD) {
+    workspaceStore.setState({ sidebarOpen: true, sidebarWidth: limitSidebarWidth(width) })
+  }
+}
+
+/** Folded away, the sidebar forgets its width. */
+function settle() {
+  const { sidebarOpen, sidebarWidth } = workspaceStore.getState()
+  const width = sidebarOpen ? limitSidebarWidth(Math.trunc(sidebarWidth)) : DEFAULT_SIDEBAR_WIDTH
+  workspaceStore.setState({ sidebarResizing: false, sidebarWidth: width })
+  writeSidebarOpen(sidebarOpen)
+  writeSidebarWidth(width)
+}

@@ -1,0 +1,90 @@
+import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
+import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { canvasDocument, restoreCanvas } from '../../canvas/document/canvasDocument'
+import { createCanvasProjectPayload, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
+import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { readErrorText } from '../../preview/readErrorText'
+import { t } from '../../shell/language/t'
+import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
+import { showFolderScope } from '../folders/folderScope'
+import { isOpenSpace, workspaceStore } from '../workspaceStore'
+
+type Host = Pick<AssetCanvasRuntime, 'actions' | 'onStatus'>
+
+/** Opens or closes the list of kept states, which is read anew each time. */
+export async function showSpaceHistory({ actions, onStatus }: Host, isOpen: boolean): Promise<void> {
+  workspaceStore.setState({ spaceHistoryOpen: isOpen, spaceVersionsLoading: isOpen })
+  if (!isOpen) return
+  const isAwaited = () => isOpenSpace(actions.projectId) && workspaceStore.getState().spaceHistoryOpen
+  try {
+    const spaceVersions = await actions.listSpaceVersions()
+    if (isAwaited()) workspaceStore.setState({ spaceVersions })
+  } catch {
+    if (isAwaited()) onStatus(t('空间版本读取失败'), 'error')
+  }
+  if (isAwaited()) workspaceStore.setState({ spaceVersionsLoading: false })
+}
+
+/** Keeps the space as it is now. Answers whether that has worked. */
+export async function saveSpaceVersion({ actions, onStatus }: Host, note: string): Promise<boolean> {
+  const { projectId } = actions
+  if (workspaceStore.getState().spaceVersionSaving) return false
+  workspaceStore.setState({ spaceVersionSaving: true })
+  const { elements, edges } = canvasDocument.getState()
+  const board = createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live })
+  try {
+    const version = await actions.createSpaceVersion(JSON.stringify(board), note)
+    if (isOpenSpace(projectId)) {
+      workspaceStore.setState(({ spaceVersions }) => ({
+        spaceVersions: [version, ...spaceVersions.filter(({ id }) => id !== version.id)],
+      }))
+    }
+    onStatus(t('已保存空间版本 V{0}', version.ordinal))
+    return true
+  } catch {
+    onStatus(t('空间版本保存失败'), 'error')
+    return false
+  } finally {
+    if (isOpenSpace(projectId)) workspaceStore.setState({ spaceVersionSaving: false })
+  }
+}
+
+/** Asks the user before the space is put back. */
+export function requestRestore(version: ProjectSpaceVersion): void {
+  workspaceStore.setState({ spaceHistoryOpen: false, pendingRestoreSpaceVersion: version })
+}
+
+export function cancelRestore(): void {
+  const { restoringSpaceVersionId } = workspaceStore.getState()
+  if (restoringSpaceVersionId === null) workspaceStore.setState({ pendingRestoreSpaceVersion: null })
+}
+
+/** Puts the board and every file back to the state that the user has been asked about. */
+export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<void> {
+  const { pendingRestoreSpaceVersion: version, restoringSpaceVersionId } = workspaceStore.getState()
+  if (!version || restoringSpaceVersionId !== null) return
+  const { projectId } = actions
+  workspaceStore.setState({ restoringSpaceVersionId: version.id })
+  try {
+    // The present state is kept as it is stored, so what waits to be saved has to be in it.
+    if (!(await flushActiveCanvasSave())) {
+      onStatus(t('画布保存失败，最近的修改可能未保存'), 'error')
+      return
+    }
+    const payload = await actions.restoreSpaceVersion(version.id)
+    if (isOpenSpace(projectId)) showRestored(projectId, payload)
+    onStatus(t('已恢复到 V{0}，当前状态已保留', version.ordinal))
+  } catch (error) {
+    onStatus(readErrorText(error, t('空间版本恢复失败，请重试')), 'error')
+  } finally {
+    if (isOpenSpace(projectId)) workspaceStore.setState({ restoringSpaceVersionId: null })
+  }
+}
+
+function showRestored(projectId: string, payload: string): void {
+  const { elements, edges, viewport } = normalizeCanvasProjectExport(JSON.parse(payload))
+  workspaceStore.setState({ pendingRestoreSpaceVersion: null })
+  showFolderScope(projectId, null)
+  restoreCanvas({ elements, edges })
+  setViewportImmediate(viewport)
+}

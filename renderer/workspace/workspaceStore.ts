@@ -1,0 +1,72 @@
+import type { ProjectSpaceVersion } from '../../contracts/spaces/spaceVersionRecords'
+import {
+  type CanvasSortPreference,
+  desktopCanvasLayoutPreference,
+} from '../canvascore/organize/sortPreference'
+import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/sidebarMemory'
+import { createStore } from '../shell/store/createStore'
+
+/** What the board's room remembers beside the board itself. The functions that change it lie with their subjects. */
+export interface WorkspaceState {
+  /** The space that the board shows. */
+  readonly projectId: string | null
+  readonly sidebarOpen: boolean
+  /** Pixels. */
+  readonly sidebarWidth: number
+  readonly sidebarResizing: boolean
+  /** The text in the sidebar's search field. */
+  readonly structureQuery: string
+
+  /** Folder to which the board is limited, `null` for the whole space. */
+  readonly activeFolderPath: string | null
+  /** How that folder, or the whole space, is ordered, grouped and laid out. */
+  readonly arrangement: Required<CanvasSortPreference>
+  /** Elements that the eye buttons of the sidebar have put away. */
+  readonly hiddenElementIds: ReadonlySet<string>
+
+  readonly spaceHistoryOpen: boolean
+  /** The kept states of the space, the newest first. */
+  readonly spaceVersions: readonly ProjectSpaceVersion[]
+  readonly spaceVersionsLoading: boolean
+  readonly spaceVersionSaving: boolean
+  readonly restoringSpaceVersionId: string | null
+  /** The kept state about which the user is asked. */
+  readonly pendingRestoreSpaceVersion: ProjectSpaceVersion | null
+}
+
+/** What belongs to one space, and is forgotten when another one opens. */
+const FIRST_SPACE_STATE = {
+  structureQuery: '',
+  activeFolderPath: null,
+  hiddenElementIds: new Set<string>(),
+  spaceHistoryOpen: false,
+  spaceVersions: [],
+  spaceVersionsLoading: false,
+  spaceVersionSaving: false,
+  restoringSpaceVersionId: null,
+  pendingRestoreSpaceVersion: null,
+} satisfies Partial<WorkspaceState>
+
+export const workspaceStore = createStore<WorkspaceState>({
+  ...FIRST_SPACE_STATE,
+  projectId: null,
+  arrangement: desktopCanvasLayoutPreference(''),
+  sidebarOpen: readSidebarOpen(),
+  sidebarWidth: readSidebarWidth(),
+  sidebarResizing: false,
+})
+
+/** Begins afresh with a space. The sidebar stays as it is. */
+export function resetForSpace(projectId: string): void {
+  const arrangement = desktopCanvasLayoutPreference(projectId)
+  workspaceStore.setState({ ...FIRST_SPACE_STATE, projectId, arrangement })
+}
+
+export function leaveSpace(): void {
+  workspaceStore.setState({ ...FIRST_SPACE_STATE, projectId: null })
+}
+
+/** Whether what an answer is about is still on the screen. */
+export function isOpenSpace(projectId: string): boolean {
+  return workspaceStore.getState().projectId === projectId
+}
