@@ -1,6 +1,6 @@
 import type { CanvasViewport } from '../../canvascore/model/canvasExport'
 import { createStore } from '../../shell/store/createStore'
-import { getCanvasRenderBounds } from '../drawing/renderWindow'
+import { getCanvasRenderBounds, getCanvasRenderOverscanPx } from '../drawing/renderWindow'
 import { moveInFrame } from './frames'
 import type { ViewportSize } from './viewportGeometry'
 
@@ -28,6 +28,8 @@ const VIEWPORT_POSITION_EPSILON = 0.12
 const VIEWPORT_SCALE_EPSILON = 0.0005
 /** From here on, a board that has been enlarged draws too much that lies outside the view. */
 const MOST_ENLARGED = 1.3
+/** Part of the overscan that is kept ready on each side. */
+const LEAST_SPARE = 0.7
 
 const FIRST_VIEWPORT: CanvasViewport = { x: 0, y: 0, scale: 1 }
 
@@ -132,9 +134,10 @@ function rest() {
   }))
 }
 
+/** Asks a little early and for few pictures at a time, so that no frame has to make many. */
 function needsOtherPictures(live: CanvasViewport, rendered: CanvasViewport, size: ViewportSize): boolean {
   if (live.scale > rendered.scale * MOST_ENLARGED) return true
-  const view = getCanvasRenderBounds(live, size, 0)
+  const view = getCanvasRenderBounds(live, size, getCanvasRenderOverscanPx(live.scale) * LEAST_SPARE)
   const drawn = getCanvasRenderBounds(rendered, size)
   return (
     view.left < drawn.left || view.top < drawn.top || view.right > drawn.right || view.bottom > drawn.bottom

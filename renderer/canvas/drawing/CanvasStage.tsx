@@ -1,11 +1,9 @@
 import type { Layer as LayerNode } from 'konva/lib/Layer'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { Layer, Stage } from 'react-konva/lib/ReactKonvaCore'
-import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
-import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
-import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
 import { joinClasses } from '../../shell/kit/joinClasses'
-import { useLatest } from '../../shell/kit/useLatest'
 import { useStore } from '../../shell/store/createStore'
 import { useDrawingTheme } from '../../shell/theme/useDrawingTheme'
 import type { ScreenBounds } from '../camera/getCanvasScaleTarget'
@@ -14,19 +12,25 @@ import { canvasCamera, setCanvasSize } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'
 import {
   canvasInteraction,
-  clearNodeHover,
   followGestures,
   handleStagePointerDown,
   handleStagePointerUp,
-  openContextMenu,
-  selectByPointer,
-  setNodeHover,
-  shouldSuppressNodeSelection,
-  toggleElementSelection,
 } from '../interaction/canvasInteraction'
 import { useCanvasKeys } from '../interaction/canvasKeys'
-import { connectInteraction } from '../interaction/interactionHost'
-import { CanvasElementNode, type ElementEvents } from './CanvasElementNode'
+import {
+  handleElementClick,
+  handleElementMenu,
+  handleElementOut,
+  handleElementOver,
+} from '../interaction/elementPointer'
+import {
+  connectInteraction,
+  disconnectInteraction,
+  type InteractionEvents,
+} from '../interaction/interactionHost'
+import { CanvasElementNode } from './CanvasElementNode'
+import { CanvasFolderGroups } from './CanvasFolderGroups'
+import { CanvasGround } from './CanvasGround'
 import './CanvasStage.css'
 import { followCamera } from './followCamera'
 import { measureNameRoom } from './nameRoom'
@@ -34,20 +38,19 @@ import type { ImageFit } from './pictureBox'
 import { getCoveringVariant } from './pictureSource'
 import { findVisibleElements, getCanvasRenderBounds } from './renderWindow'
 
-export interface CanvasStageProps {
+export interface CanvasStageProps extends InteractionEvents {
   /** What is displayed of the board; all of it when absent. */
   readonly elements?: readonly CanvasElement[]
+  /** The folder that is being looked at. */
+  readonly folderScope?: string | null
+  readonly groupKey?: CanvasGroupKey
   /** The part of the canvas area that nothing covers; all of it when absent. */
   readonly bounds?: ScreenBounds
   readonly imageFit?: ImageFit
   /** Something covers the board: its keys are somebody else's. */
   readonly isCovered?: boolean
-  onPreview(element: CanvasImageElement, origin: PreviewOpenOrigin): void
+  /** Has to stay the same function, or every picture is drawn anew. */
   onImageAspectRatioChange?(elementId: string, ratio: number): void
-  /** The user moves the board by hand. */
-  onPan?(): void
-  onMinimumScaleReached?(): void
-  onRelationCreated?(edge: CanvasEdge): void
 }
 
 /** Nothing leads to edit mode: elements stay where the layouts put them. */
@@ -55,16 +58,18 @@ const IS_EDITING = false
 
 /** The board itself: its pictures under the camera, and what the pointer and the keys do with them. */
 export function CanvasStage(props: CanvasStageProps) {
-  const { bounds, imageFit = 'contain', isCovered = false } = props
+  const { folderScope, groupKey, imageFit = 'contain', isCovered = false, onImageAspectRatioChange } = props
   const area = useRef<HTMLDivElement>(null)
   const layer = useRef<LayerNode>(null)
   const theme = useDrawingTheme()
   const size = useViewportSize(area)
   const viewport = useStore(canvasCamera, (camera) => camera.rendered)
   const documentElements = useStore(canvasDocument, (document) => document.elements)
+  const structureElements = useStore(canvasDocument, (document) => document.structureElements)
   const selectedIds = useStore(canvasDocument, (document) => document.selectedIds)
   const draggingElementId = useStore(canvasDocument, (document) => document.draggingElementId)
   const hoveredId = useStore(canvasInteraction, (interaction) => interaction.hoveredId)
+  const hoveredPart = useStore(canvasInteraction, (interaction) => interaction.hoveredPart)
   const isPanning = useStore(canvasInteraction, (interaction) => interaction.isPanning)
   const isFraming = useStore(canvasInteraction, (interaction) => interaction.frameSelect !== null)
   const elements = props.elements ?? documentElements
@@ -80,25 +85,15 @@ export function CanvasStage(props: CanvasStageProps) {
     [elements, viewport, size, selectedId, hoveredId, draggingElementId],
   )
   const nameRoom = useMemo(() => measureNameRoom(visibleElements), [visibleElements])
-  const events = useElementEvents(props)
   useCanvasKeys(!isCovered)
 
   useLayoutEffect(() => setCanvasSize(size), [size])
   useLayoutEffect(() => (layer.current ? followCamera(layer.current) : undefined), [])
   useLayoutEffect(() => (area.current ? followGestures(area.current) : undefined), [])
-  const latest = useLatest(props)
   useLayoutEffect(() => {
-    if (!area.current) return
-    return connectInteraction({
-      area: area.current,
-      elements,
-      bounds,
-      isEditing: IS_EDITING,
-      onPan: () => latest.current.onPan?.(),
-      onMinimumScaleReached: () => latest.current.onMinimumScaleReached?.(),
-      onRelationCreated: (edge) => latest.current.onRelationCreated?.(edge),
-    })
-  }, [elements, bounds, latest])
+    if (area.current) connectInteraction({ ...props, area: area.current, elements, isEditing: IS_EDITING })
+  })
+  useLayoutEffect(() => disconnectInteraction, [])
 
   const pixels = viewport.scale * devicePixelRatio
   return (
@@ -109,6 +104,7 @@ export function CanvasStage(props: CanvasStageProps) {
         isPanning && 'canvas-stage-panning',
         isFraming && 'canvas-stage-framing',
       )}
+      data-part={hoveredPart}
     >
       <Stage
         {...size}
@@ -116,7 +112,21 @@ export function CanvasStage(props: CanvasStageProps) {
         onMouseUp={handleStagePointerUp}
         onMouseLeave={handleStagePointerUp}
       >
-        <Layer ref={layer}>
+        <Layer
+          ref={layer}
+          onClick={handleElementClick}
+          onTap={handleElementClick}
+          onMouseOver={handleElementOver}
+          onMouseOut={handleElementOut}
+          onContextMenu={handleElementMenu}
+        >
+          <CanvasGround theme={theme} />
+          <CanvasFolderGroups
+            elements={props.elements ?? structureElements}
+            folderScope={folderScope}
+            groupKey={groupKey}
+            theme={theme}
+          />
           {visibleElements.map(
             (element) =>
               element.kind === 'image' && (
@@ -130,33 +140,12 @@ export function CanvasStage(props: CanvasStageProps) {
                   variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}
                   nameRoom={nameRoom.get(element) ?? 0}
                   theme={theme}
-                  events={events}
+                  onImageAspectRatioChange={onImageAspectRatioChange}
                 />
               ),
           )}
         </Layer>
       </Stage>
     </div>
-  )
-}
-
-/** The same object for every element and all time, so that no element is drawn anew for its sake. */
-function useElementEvents(props: CanvasStageProps): ElementEvents {
-  const latest = useLatest(props)
-  return useMemo(
-    () => ({
-      onSelect: (element, event) => selectByPointer(element.id, event),
-      onToggleSelection: (element) => toggleElementSelection(element.id),
-      onPreview(element, origin) {
-        if (!shouldSuppressNodeSelection()) latest.current.onPreview(element, origin)
-      },
-      onHover: (element) => setNodeHover(element.id),
-      onLeave: (element) => clearNodeHover(element.id),
-      onContextMenu: (element, event) => openContextMenu(element.id, event),
-      onImageAspectRatioChange(elementId, ratio) {
-        latest.current.onImageAspectRatioChange?.(elementId, ratio)
-      },
-    }),
-    [latest],
   )
 }

@@ -16,6 +16,9 @@ export function getCoveringVariant(longerSide: number): ThumbnailVariant {
   return sizes.find(([, size]) => size >= longerSide)?.[0] ?? 'canvas'
 }
 
+/** Elements never change, and their addresses are asked for whenever one is drawn anew. */
+const sources = new WeakMap<CanvasImageElement, Map<ThumbnailVariant, string>>()
+
 /** The address of an element's picture. Files without one have a stand-in, and films their first frame. */
 export function getPictureSource(element: CanvasImageElement, variant: ThumbnailVariant): string {
   const name = getAssetKindSource(element)
@@ -23,6 +26,14 @@ export function getPictureSource(element: CanvasImageElement, variant: Thumbnail
     // Drawn again, since the language may have changed.
     return element.src.startsWith('data:') || !element.src ? filePlaceholderDataUrl(name) : element.src
   }
+  const known = sources.get(element) ?? new Map<ThumbnailVariant, string>()
+  sources.set(element, known)
+  const source = known.get(variant) ?? createSource(element, variant)
+  known.set(variant, source)
+  return source
+}
+
+function createSource(element: CanvasImageElement, variant: ThumbnailVariant): string {
   const source = getCanvasImagePreviewSrc(element.src, element.previewSrc) ?? element.src
   const isScalable = sizes.some(([size]) => size === readAssetAddress(source)?.variant)
   return isScalable ? withVariant(source, variant) : source

@@ -15,12 +15,15 @@ import {
 } from '../camera/viewportMotion'
 import { canvasDocument, selectElements, selectSingle, setSelectedEdgeId } from '../document/canvasDocument'
 import { beginConnector, finishConnector, moveConnector } from './drawConnector'
+import { ELEMENT_PARTS, type ElementPart } from './elementParts'
 import { beginFrame, type FrameSelect, findFramedIds } from './frameSelect'
 import { interactionHost, toScreenPoint } from './interactionHost'
 
 /** What the pointer is doing on the board. */
 export interface CanvasInteraction {
   readonly hoveredId: string | null
+  /** What of the element is under the pointer in this moment. */
+  readonly hoveredPart: ElementPart | null
   /** The open context menu, at a point of the window. */
   readonly contextMenu: { readonly elementId: string; readonly x: number; readonly y: number } | null
   readonly isPanning: boolean
@@ -29,13 +32,11 @@ export interface CanvasInteraction {
 
 export const canvasInteraction = createStore<CanvasInteraction>({
   hoveredId: null,
+  hoveredPart: null,
   contextMenu: null,
   isPanning: false,
   frameSelect: null,
 })
-
-/** Names of the shapes that take presses for an element. */
-export const NODE_HIT_NAMES = { image: 'canvas-element-image', group: 'canvas-element-group' } as const
 
 const WHEEL_ZOOM_STEP = 1.15
 const LINE_PX = 16
@@ -116,7 +117,7 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
     return
   }
   // In edit mode a press on an element moves that, and with Shift it only selects.
-  const isOnNode = Object.values<string>(NODE_HIT_NAMES).includes(target.name())
+  const isOnNode = [ELEMENT_PARTS.image, ELEMENT_PARTS.group].some((name) => name === target.name())
   if (isOnBackground || (isOnNode && !evt.shiftKey && !host.isEditing)) pan = { start, viewport }
 }
 
@@ -181,7 +182,6 @@ export function shouldSuppressNodeSelection(): boolean {
 
 /** Selects an element alone, or changes with Shift, Ctrl or Command whether it belongs to the selection. */
 export function selectByPointer(id: string, event: MouseEvent | TouchEvent): void {
-  if (shouldSuppressNodeSelection()) return
   if (event.shiftKey || event.metaKey || event.ctrlKey) toggleElementSelection(id)
   else selectSingle(id)
 }

@@ -1,10 +1,11 @@
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
-import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
 import type { ScreenBounds } from '../camera/getCanvasScaleTarget'
 import type { Point } from '../camera/viewportGeometry'
 
 /** What the gestures need to know of the board that is open. */
-export interface InteractionHost {
+export interface InteractionHost extends InteractionEvents {
   /** The page's element that holds the stage. */
   readonly area: HTMLElement
   /** What is displayed: neither hidden nor outside the folder that is being looked at. */
@@ -13,6 +14,14 @@ export interface InteractionHost {
   readonly bounds?: ScreenBounds
   /** Elements can be moved and connected. */
   readonly isEditing: boolean
+}
+
+/** What the board tells its view. */
+export interface InteractionEvents {
+  onPreview?(element: CanvasImageElement, origin: PreviewOpenOrigin): void
+  onCommentHover?(elementId: string): void
+  onCommentLeave?(elementId: string): void
+  onCommentClick?(elementId: string): void
   /** The user moves the board by hand. */
   onPan?(): void
   onMinimumScaleReached?(): void
@@ -21,11 +30,12 @@ export interface InteractionHost {
 
 let host: InteractionHost | undefined
 
-export function connectInteraction(next: InteractionHost): () => void {
+export function connectInteraction(next: InteractionHost): void {
   host = next
-  return () => {
-    if (host === next) host = undefined
-  }
+}
+
+export function disconnectInteraction(): void {
+  host = undefined
 }
 
 /** Nothing while no board is open. */

@@ -20,3 +20,8 @@ export function drawReduced(source: CanvasImageSource, { width, height }: ImageS
 export function isSmallPicture({ width, height }: ImageSize): boolean {
   return Math.max(width, height) <= CANVAS_PREVIEW_MAX_DIMENSION
 }
+
+/** One pixel in the picture's colour. */
+export function createImagePlaceholder(picture: Picture): Picture {
+  return drawReduced(picture, { width: 1, height: 1 })
+}

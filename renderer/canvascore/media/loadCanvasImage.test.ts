@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { PictureAnswer } from './decodePictureWorker'
 import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
 import { getCanvasImagePreviewSrc, isModelSource, isPdfSource, isVideoSource } from './mediaSources'
 import { cacheImage, getCachedImage, holdPicture, type Picture } from './pictureCaches'
@@ -6,21 +7,23 @@ import { cacheImage, getCachedImage, holdPicture, type Picture } from './picture
 /** Pictures that arrive when a test says so. */
 let requested: { src: string; arrive: () => void; break: () => void }[] = []
 
-vi.stubGlobal('fetch', (src: string) => {
-  return new Promise<Response>((resolve, reject) => {
-    requested.push({ src, arrive: () => resolve(new Response()), break: () => reject(new Error('Broken')) })
-  })
-})
 const makePicture = (side: number) => ({ width: side, height: side, close: vi.fn() }) as Picture
-vi.stubGlobal('createImageBitmap', async () => makePicture(10))
-vi.stubGlobal(
-  'OffscreenCanvas',
-  class {
-    getContext() {
-      return null
-    }
-  },
-)
+
+class DecodingWorker {
+  onmessage = (_: { data: PictureAnswer }) => {}
+
+  postMessage(src: string) {
+    const size = { width: 10, height: 10 }
+    const decoded = { picture: makePicture(10), placeholder: makePicture(1), size }
+    requested.push({
+      src,
+      arrive: () => this.onmessage({ data: { address: src, decoded } }),
+      break: () => this.onmessage({ data: { address: src, decoded: null } }),
+    })
+  }
+}
+
+vi.stubGlobal('Worker', DecodingWorker)
 beforeEach(() => {
   requested = []
 })

@@ -1,9 +1,11 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
-import { drawReduced, isSmallPicture } from './drawReduced'
+import { decodePicture } from './decodePicture'
+import type { DecodedPicture } from './decodePictureWorker'
+import { createImagePlaceholder, drawReduced } from './drawReduced'
 import { loadVideoFrame } from './loadVideoFrame'
 import { isVideoSource } from './mediaSources'
-import { cacheImage, cacheImageSize, getCachedImage, type ImageSize, type Picture } from './pictureCaches'
+import { cacheImage, cacheImageSize, getCachedImage, type Picture } from './pictureCaches'
 import { readSize } from './readBrowserImageSize'
 
 /** What people look at is urgent and overtakes what only waits, such as the reading of colours. */
@@ -90,43 +92,24 @@ function startLoads() {
 async function loadPicture(source: string): Promise<Picture> {
   if (isVideoSource(source)) return loadVideoFrame(source)
   try {
-    const response = await fetch(loadableAddress(source))
-    if (!response.ok) throw new Error(response.statusText)
-    const blob = await response.blob()
-    const isDrawing = blob.type.startsWith('image/svg')
-    const { picture, size } = isDrawing ? await loadDrawing(source) : await decodePicture(blob)
-    cacheImageSize(source, size)
-    cacheImage(source, picture)
-    return picture
+    const decoded = (await decodePicture(loadableAddress(source))) ?? (await drawVectorPicture(source))
+    cacheImageSize(source, decoded.size)
+    cacheImage(source, decoded.picture, decoded.placeholder)
+    return decoded.picture
   } catch {
     throw new Error(t('图片加载失败'))
   }
 }
 
-interface LoadedPicture {
-  readonly picture: Picture
-  readonly size: ImageSize
-}
-
-/** Decodes beside the page's thread. An image element would be decoded on it, each time anew on a canvas. */
-async function decodePicture(blob: Blob): Promise<LoadedPicture> {
-  const picture = await createImageBitmap(blob)
-  const size = { width: picture.width, height: picture.height }
-  if (isSmallPicture(size)) return { picture, size }
-  const reduced = drawReduced(picture, size)
-  picture.close()
-  return { picture: reduced, size }
-}
-
-/** Only an image element can draw a vector picture. */
-async function loadDrawing(source: string): Promise<LoadedPicture> {
+async function drawVectorPicture(source: string): Promise<DecodedPicture> {
   const image = new Image()
   // Without this the page could show the picture, but not read its colours.
   image.crossOrigin = 'anonymous'
   image.src = loadableAddress(source)
   await image.decode()
   const size = readSize(image)
-  return { picture: drawReduced(image, size), size }
+  const picture = drawReduced(image, size)
+  return { picture, placeholder: createImagePlaceholder(picture), size }
 }
 
 function enqueue(load: ImageLoad, priority: ImageLoadPriority) {

@@ -1,6 +1,6 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
-import { drawReduced } from './drawReduced'
+import { createImagePlaceholder, drawReduced } from './drawReduced'
 import { cacheImage, cacheImageSize, type Picture } from './pictureCaches'
 
 const VIDEO_FRAME_TIMEOUT_MS = 4000
@@ -38,7 +38,7 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
     const size = { width: video.videoWidth, height: video.videoHeight }
     const frame = drawReduced(video, size)
     cacheImageSize(source, size)
-    cacheImage(source, frame)
+    cacheImage(source, frame, createImagePlaceholder(frame))
     return frame
   } catch {
     throw new Error(t('视频首帧加载失败'))

@@ -69,10 +69,9 @@ export function getCachedImage(source: string): Picture | undefined {
   return pictures.get(source)
 }
 
-export function cacheImage(source: string, picture: Picture) {
+export function cacheImage(source: string, picture: Picture, placeholder?: Picture) {
   holders.set(picture, (holders.get(picture) ?? 0) + 1)
   pictures.set(source, picture)
-  const placeholder = createImagePlaceholder(picture)
   if (placeholder) placeholders.set(source, placeholder)
 }
 
@@ -121,12 +120,4 @@ function countPixels(values: ReadonlyMap<string, Picture>): number {
   let pixels = 0
   for (const { width, height } of values.values()) pixels += Math.max(1, width * height)
   return pixels
-}
-
-function createImagePlaceholder(picture: Picture): Picture | undefined {
-  const canvas = new OffscreenCanvas(1, 1)
-  const context = canvas.getContext('2d')
-  if (!context) return undefined
-  context.drawImage(picture, 0, 0, 1, 1)
-  return canvas.transferToImageBitmap()
 }

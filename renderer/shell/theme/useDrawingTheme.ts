@@ -21,6 +21,7 @@ const colorTokens = {
   action: '--action-from',
   onAction: '--on-action',
   notice: '--notice',
+  success: '--success',
   pictureEdge: '--picture-edge',
   picturePlate: '--picture-plate',
 } as const

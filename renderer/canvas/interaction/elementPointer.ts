@@ -1,0 +1,93 @@
+import type { KonvaEventObject, Node } from 'konva/lib/Node'
+import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
+import { canvasDocument } from '../document/canvasDocument'
+import {
+  canvasInteraction,
+  clearNodeHover,
+  openContextMenu,
+  selectByPointer,
+  setNodeHover,
+  shouldSuppressNodeSelection,
+  toggleElementSelection,
+} from './canvasInteraction'
+import { ELEMENT_PARTS, type ElementPart } from './elementParts'
+import { interactionHost } from './interactionHost'
+
+type PointerEvent = KonvaEventObject<MouseEvent | TouchEvent>
+
+/** What a picture's shape knows of it, so that a preview can grow out of it and return there. */
+export type PictureAttributes = Pick<PreviewOpenOrigin, 'src' | 'objectFit' | 'aspectRatio' | 'borderRadius'>
+
+/** A second click within this time opens no second preview. */
+const PREVIEW_ACTIVATION_DEDUPE_MS = 280
+
+let lastOpening = { elementId: '', time: 0 }
+
+// One layer hears the pointer for all elements: listeners of their own would take longer to make than the pictures.
+
+export function handleElementClick(event: PointerEvent): void {
+  const { evt, target } = event
+  const found = findElement(target)
+  // The library tells of clicks with any button.
+  if (!found || ('button' in evt && evt.button !== 0)) return
+  const { part, elementId } = found
+  if (part === 'check') toggleElementSelection(elementId)
+  else if (part === 'comment') interactionHost()?.onCommentClick?.(elementId)
+  else activate(elementId, target, evt)
+}
+
+export function handleElementOver({ target }: PointerEvent): void {
+  const found = findElement(target)
+  if (!found) return
+  setNodeHover(found.elementId)
+  canvasInteraction.setState({ hoveredPart: found.part })
+  if (found.part === 'comment') interactionHost()?.onCommentHover?.(found.elementId)
+}
+
+export function handleElementOut({ target }: PointerEvent): void {
+  const found = findElement(target)
+  if (!found) return
+  clearNodeHover(found.elementId)
+  canvasInteraction.setState({ hoveredPart: null })
+  if (found.part === 'comment') interactionHost()?.onCommentLeave?.(found.elementId)
+}
+
+export function handleElementMenu({ evt, target }: KonvaEventObject<MouseEvent>): void {
+  const found = findElement(target)
+  if (found) openContextMenu(found.elementId, evt)
+}
+
+/** Where a picture lies on the page and what it shows. */
+export function measurePreviewOrigin(picture: Node): PreviewOpenOrigin {
+  const { x, y, width, height } = picture.getClientRect({ skipShadow: true, skipStroke: true })
+  const page = picture.getStage()?.container().getBoundingClientRect()
+  return {
+    ...(picture.getAttr('picture') as PictureAttributes),
+    assetId: picture.getParent()?.id() ?? '',
+    left: x + (page?.left ?? 0),
+    top: y + (page?.top ?? 0),
+    width,
+    height,
+  }
+}
+
+function activate(elementId: string, target: Node, event: MouseEvent | TouchEvent) {
+  if (shouldSuppressNodeSelection()) return
+  selectByPointer(elementId, event)
+  if (event.shiftKey || event.metaKey || event.ctrlKey) return
+  const isRepeated =
+    lastOpening.elementId === elementId && event.timeStamp - lastOpening.time < PREVIEW_ACTIVATION_DEDUPE_MS
+  const element = canvasDocument.getState().elements.find(({ id }) => id === elementId)
+  const picture = target.getParent()?.findOne(`.${ELEMENT_PARTS.image}`)
+  if (isRepeated || element?.kind !== 'image' || !picture) return
+  lastOpening = { elementId, time: event.timeStamp }
+  interactionHost()?.onPreview?.(element, measurePreviewOrigin(picture))
+}
+
+/** Shapes are named after the part that they are, and their group after the element. */
+function findElement(shape: Node): { part: ElementPart; elementId: string } | undefined {
+  const parts = Object.entries(ELEMENT_PARTS) as [ElementPart, string][]
+  const part = parts.find(([, name]) => name === shape.name())?.[0]
+  const elementId = shape.getParent()?.id()
+  return part && elementId ? { part, elementId } : undefined
+}
