@@ -50,7 +50,13 @@ async function loadView(view: WindowView): Promise<ReactNode> {
     }
     case 'canvas-test': {
       const { DeveloperApp } = await import('../../home/developerView/DeveloperApp')
-      return <DeveloperApp {...view} />
+      const { CanvasSpace } = await import('../../home/developerView/CanvasSpace')
+      return <DeveloperApp {...view} SpaceView={CanvasSpace} />
+    }
+    case 'revogrid-test': {
+      const { DeveloperApp } = await import('../../home/developerView/DeveloperApp')
+      const { GridTestView } = await import('../../filemanager/gridtest/GridTestView')
+      return <DeveloperApp {...view} SpaceView={GridTestView} />
     }
     case 'preview': {
       const { PreviewWindowApp } = await import('../../preview/window/PreviewWindowApp')

@@ -3,8 +3,8 @@ export type WindowView =
   | { readonly name: 'settings'; readonly initialTab: string | undefined }
   | { readonly name: 'image-editor'; readonly projectId: string; readonly assetId: string }
   | { readonly name: 'preview'; readonly projectId: string; readonly initialElementId: string }
-  /** For developers: open spaces show a view that is still being made. */
-  | { readonly name: 'canvas-test'; readonly projectId: string | null }
+  /** For developers: open spaces show a view that nobody else sees. */
+  | { readonly name: 'canvas-test' | 'revogrid-test'; readonly projectId: string | null }
   | { readonly name: 'main' }
 
 /** A preview or an editor without its file is no error: the window shows the main view. */
@@ -18,6 +18,6 @@ export function readWindowView(query: URLSearchParams): WindowView {
   if (view === 'preview' && projectId && elementId) {
     return { name: view, projectId, initialElementId: elementId }
   }
-  if (view === 'canvas-test') return { name: view, projectId }
+  if (view === 'canvas-test' || view === 'revogrid-test') return { name: view, projectId }
   return { name: 'main' }
 }
