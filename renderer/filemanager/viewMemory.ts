@@ -1,8 +1,5 @@
-import {
-  canvasSortPreferenceStorageKey,
-  readCanvasSortPreference,
-} from '../canvascore/organize/sortPreference'
-import { readStoredText, writeStoredValue } from '../shell/store/storedValue'
+import { readCanvasSortPreference, writeCanvasSortPreference } from '../canvascore/organize/sortPreference'
+import { readStoredText } from '../shell/store/storedValue'
 import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
 import type { FileManagerPreference, FileManagerViewMode } from './viewOptions'
 
@@ -17,7 +14,7 @@ export function readViewMode(projectId: string): FileManagerViewMode {
 }
 
 export function writePreference(projectId: string, preference: FileManagerPreference): void {
-  writeStoredValue(canvasSortPreferenceStorageKey(projectId), preference)
+  writeCanvasSortPreference(projectId, null, preference)
 }
 
 /** Shows the files in another way, and remembers it for the space. */

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react'
 import { canvasCamera } from '../canvas/camera/viewportMotion'
 import { CanvasStage } from '../canvas/drawing/CanvasStage'
 import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
@@ -9,6 +9,7 @@ import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
+import { followLayout, handleImageAspectRatioChange } from './camera/responsiveLayout'
 import { toggleSidebar } from './folders/sidebarWidth'
 import { WorkspaceSidebar } from './folders/WorkspaceSidebar'
 import { RestoreSpaceDialog } from './spaceversions/RestoreSpaceDialog'
@@ -48,11 +49,13 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
     () => ({ left: width, top: 0, right: size.width, bottom: size.height }),
     [width, size],
   )
+  useEffect(followLayout, [])
   return (
     <CanvasStage
       elements={useVisibleElements()}
       bounds={bounds}
       onPreview={() => {}}
+      onImageAspectRatioChange={handleImageAspectRatioChange}
       onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
     />
   )

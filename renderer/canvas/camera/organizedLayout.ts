@@ -2,7 +2,7 @@ import { type Box, getBounds } from '../../canvascore/layout/bounds'
 import { CANVAS_NODE_GAP } from '../../canvascore/layout/nodeMetrics'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
 import { readCanvasSidebarWidth } from '../../canvascore/projection/sidebarMemory'
-import { clamp, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
+import { clamp, fitElementsViewport, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
 
 /** The room for a board: the window, and the pixels that the sidebar covers at its left. */
 export interface CanvasArea extends ViewportSize {
@@ -64,6 +64,13 @@ export function keepOrganizedContentInViewport(
   const across = findShift(x + bounds.left * scale, x + bounds.right * scale, left, right)
   const down = findShift(y + bounds.top * scale, y + bounds.bottom * scale, 0, area.height)
   return across || down ? { x: x + across, y: y + down, scale } : viewport
+}
+
+/** Shows all boxes at once, never enlarged. Nothing for none. */
+export function fitViewport(boxes: readonly Box[], area: CanvasArea): CanvasViewport | undefined {
+  const { width, height, sidebarWidth } = area
+  const viewport = fitElementsViewport(boxes, { width: width - sidebarWidth, height })
+  return viewport && { ...viewport, x: viewport.x + sidebarWidth }
 }
 
 function getBand({ width, sidebarWidth }: CanvasArea) {

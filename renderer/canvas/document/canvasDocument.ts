@@ -32,6 +32,8 @@ export interface CanvasDocument extends CanvasContent {
   readonly structureElements: readonly CanvasElement[]
   /** Also those of removed images. Sort and group these: the order is remembered by their instances. */
   readonly files: CanvasFiles
+  /** Somebody has chosen the places themselves, so a layout has to wait until it is asked for. */
+  readonly isArrangedByHand: boolean
   /** The first is the primary one. */
   readonly selectedIds: readonly string[]
   readonly selectedEdgeId: string | null
@@ -58,6 +60,7 @@ export const canvasDocument = createStore<CanvasDocument>({
   edges: [],
   removedIds: new Set(),
   files: new Map(),
+  isArrangedByHand: false,
   ...NOTHING_CHOSEN,
   draggingElementId: null,
 })
@@ -67,7 +70,12 @@ const history = createUndoHistory<CanvasContent>()
 /** Puts a space's board in the place of the last one. */
 export function resetCanvas(board: CanvasContent & { readonly files: CanvasFiles }): void {
   history.clear()
-  showContent(board, { files: board.files, ...NOTHING_CHOSEN, draggingElementId: null })
+  showContent(board, {
+    files: board.files,
+    isArrangedByHand: false,
+    ...NOTHING_CHOSEN,
+    draggingElementId: null,
+  })
 }
 
 /**
@@ -96,14 +104,12 @@ export function commitCanvas(
  */
 export function placeElements(
   places: ReadonlyMap<string, Box>,
-  { recordHistory = true }: ChangeOptions = {},
+  { recordHistory = true, byHand = false }: ChangeOptions & { readonly byHand?: boolean } = {},
 ): void {
   const before = readContent()
   if (recordHistory) history.record(before)
-  showContent({
-    ...before,
-    elements: before.elements.map((element) => placeElement(element, places)),
-  })
+  const elements = before.elements.map((element) => placeElement(element, places))
+  showContent({ ...before, elements }, { isArrangedByHand: byHand })
 }
 
 export function updateElement(id: string, updates: Partial<CanvasElement>): void {
@@ -171,7 +177,7 @@ export function changeFiles(
 export function commitDrag(before: readonly CanvasElement[], after: readonly CanvasElement[]): void {
   const content = readContent()
   history.record({ ...content, elements: before })
-  showContent({ ...content, elements: after })
+  showContent({ ...content, elements: after }, { isArrangedByHand: true })
 }
 
 export function selectSingle(id: string | null): void {
@@ -233,7 +239,7 @@ function bringBack(content: CanvasContent): void {
     ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
   )
   const joined = appendBelow(joinFiles(content.elements, files), newer)
-  showContent({ ...content, elements: joined }, NOTHING_CHOSEN)
+  showContent({ ...content, elements: joined }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
 }
 
 /** The removed images, once these elements are all that stands on the board. */

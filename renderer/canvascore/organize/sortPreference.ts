@@ -1,4 +1,4 @@
-import { readStoredText } from '../../shell/store/storedValue'
+import { readStoredText, writeStoredValue } from '../../shell/store/storedValue'
 
 const sortKeys = ['name', 'created', 'modified', 'size'] as const
 const sortDirections = ['asc', 'desc'] as const
@@ -45,6 +45,14 @@ export function readCanvasSortPreference(
   scopePath?: string | null,
 ): CanvasSortPreference | undefined {
   return parseCanvasSortPreference(readStoredText(canvasSortPreferenceStorageKey(projectId, scopePath)))
+}
+
+export function writeCanvasSortPreference(
+  projectId: string,
+  scopePath: string | null,
+  preference: CanvasSortPreference,
+): void {
+  writeStoredValue(canvasSortPreferenceStorageKey(projectId, scopePath), preference)
 }
 
 /** How the board lays out a space's files. What nobody has chosen yet has the board's defaults. */

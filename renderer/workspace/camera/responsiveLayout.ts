@@ -1,0 +1,68 @@
+import { moveInFrame } from '../../canvas/camera/frames'
+import { keepOrganizedContentInViewport } from '../../canvas/camera/organizedLayout'
+import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
+import type { Box } from '../../canvascore/layout/bounds'
+import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
+import { layOutScope, measureImage, readBoardArea } from '../arranging/layOutScope'
+import { workspaceStore } from '../workspaceStore'
+
+/** Pixels by which nobody sees a picture move. */
+const UNSEEN_MOVE = 0.75
+
+/** Another width moves pictures that somebody has arranged by hand too; other files and shapes don't. */
+let hasOtherRoom = false
+
+/** Lays the board out anew when its files or the room for it change, until the answer is called. */
+export function followLayout(): () => void {
+  const endings = [
+    canvasDocument.subscribe((now, before) => {
+      if (now.files !== before.files || now.removedIds !== before.removedIds) moveInFrame(layOut)
+    }),
+    canvasCamera.subscribe((now, before) => {
+      if (now.size !== before.size) layOutForRoom()
+    }),
+    workspaceStore.subscribe((now, before) => {
+      if (now.sidebarOpen !== before.sidebarOpen || now.sidebarWidth !== before.sidebarWidth) layOutForRoom()
+    }),
+  ]
+  return () => {
+    for (const end of endings) end()
+  }
+}
+
+export function handleImageAspectRatioChange(elementId: string, ratio: number): void {
+  if (measureImage(elementId, ratio)) moveInFrame(layOut)
+}
+
+/** Whether any element would be seen to move. */
+export function isMoved(
+  elements: readonly PlacedItem[],
+  places: ReadonlyMap<string, Box>,
+  scale: number,
+): boolean {
+  const tolerance = UNSEEN_MOVE / scale
+  return elements.some((element) => {
+    const place = places.get(element.id)
+    return place && boxSides.some((side) => Math.abs(element[side] - place[side]) > tolerance)
+  })
+}
+
+const boxSides = ['x', 'y', 'width', 'height'] as const
+
+function layOutForRoom() {
+  hasOtherRoom = true
+  moveInFrame(layOut)
+}
+
+async function layOut(): Promise<void> {
+  const isAsked = hasOtherRoom
+  hasOtherRoom = false
+  const places = await layOutScope()
+  const { elements, isArrangedByHand } = canvasDocument.getState()
+  if (!places || (isArrangedByHand && !isAsked)) return
+  const { live } = canvasCamera.getState()
+  if (isMoved(elements, places, live.scale)) placeElements(places, { recordHistory: false })
+  const viewport = keepOrganizedContentInViewport(live, [...places.values()], readBoardArea())
+  if (viewport !== live) setViewportImmediate(viewport)
+}
