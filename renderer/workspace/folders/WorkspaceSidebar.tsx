@@ -10,7 +10,7 @@ import { useStore } from '../../shell/store/createStore'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { requestRestore, saveSpaceVersion, showSpaceHistory } from '../spaceversions/spaceHistory'
 import { workspaceStore } from '../workspaceStore'
-import { navigateFolderScope } from './folderScope'
+import { navigateFolderScope } from './navigateFolderScope'
 import { startSidebarResize } from './sidebarWidth'
 import { selectElementFromStructure, toggleElementsVisibility } from './structureActions'
 

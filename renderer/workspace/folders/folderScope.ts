@@ -1,14 +1,9 @@
-import { getOrganizedViewport, readCanvasArea } from '../../canvas/camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
-import { canvasDocument, placeElements, selectElements } from '../../canvas/document/canvasDocument'
-import { arrangeImages } from '../../canvas/project/layOutImages'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import {
   getCanvasFolderPath,
   normalizeFolderPath,
   UNGROUPED_FOLDER_PATH,
 } from '../../canvascore/organize/organizeEntry'
-import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
 import { desktopCanvasLayoutPreference } from '../../canvascore/organize/sortPreference'
 import { workspaceStore } from '../workspaceStore'
 
@@ -28,25 +23,4 @@ export function isElementInFolderScope(element: CanvasElement, scopePath: string
 export function showFolderScope(projectId: string, path: string | null): void {
   const arrangement = desktopCanvasLayoutPreference(projectId, path)
   workspaceStore.setState({ activeFolderPath: path, arrangement })
-}
-
-/** Limits the board to a folder, or shows the whole space again, and lays out what is shown then. */
-export async function navigateFolderScope(path: string | null): Promise<void> {
-  const { projectId } = workspaceStore.getState()
-  if (projectId === null) return
-  showFolderScope(projectId, path)
-  selectElements([])
-  const { arrangement } = workspaceStore.getState()
-  const { elements, files } = canvasDocument.getState()
-  const images = elements
-    .filter((element) => isElementInFolderScope(element, path))
-    .flatMap(({ id }) => files.get(id) ?? [])
-  await prepareSortedEntries(images, arrangement.key)
-  // Another folder or space has been opened meanwhile.
-  if (workspaceStore.getState().arrangement !== arrangement) return
-  const area = readCanvasArea()
-  const { scale } = canvasCamera.getState().live
-  const places = arrangeImages(images, { ...arrangement, scopePath: path, area, scale })
-  placeElements(places, { recordHistory: false })
-  setViewportImmediate(getOrganizedViewport([...places.values()], area, images.length > 0 ? scale : 1))
 }
