@@ -82,6 +82,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   const [fitted] = useState(() => new FittedPicture(() => shape.current?.getLayer()?.batchDraw()))
   useLayoutEffect(() => () => fitted.free(), [fitted])
 
+  const type = getCanvasNodeFileBadge(element)
   const look: ElementLook = {
     width: box.width,
     height: box.height,
@@ -91,12 +92,13 @@ export const CanvasElementNode = memo(function CanvasElementNode({
       width: box.width,
       height: box.height,
       isSeeThrough: SEE_THROUGH_EXTENSIONS.has(getCanvasAssetExtension(element)),
+      type,
       theme,
     },
     caption: status === 'error' ? t('预览失败') : '',
     isSelected,
     isPlayable: isHovered && isPlayable(element.src, previewSource),
-    type: getCanvasNodeFileBadge(element),
+    type,
     name: getLabel(element),
     nameRoom,
     theme,

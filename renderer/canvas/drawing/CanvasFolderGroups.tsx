@@ -80,18 +80,20 @@ function drawFrame(
   context.fill()
 
   context.textBaseline = 'middle'
-  context.font = `450 10px ${font}`
+  const countFont = `450 10px ${font}`
+  const titleFont = `600 12px ${font}`
+  context.font = countFont
   const count = t('{0} 个', assetCount)
-  const countWidth = measureText(context, count)
-  context.font = `600 12px ${font}`
+  const countWidth = measureText(context, countFont, count)
+  context.font = titleFont
   const left = ACCENT_SIZE + 6
   const room = (width - 2 * FOLDER_FRAME_HORIZONTAL_PADDING) / titleScale - left
-  const shown = fitText(context, title, Math.max(40, room - countWidth - 8))
+  const shown = fitText(context, titleFont, title, Math.max(40, room - countWidth - 8))
   context.fillStyle = colors.text
   context.fillText(shown, left, 0)
-  const titleWidth = measureText(context, shown)
+  const titleWidth = measureText(context, titleFont, shown)
   if (titleWidth + 8 + countWidth <= room) {
-    context.font = `450 10px ${font}`
+    context.font = countFont
     context.fillStyle = colors.faintText
     context.fillText(count, left + titleWidth + 8, 0.5)
   }

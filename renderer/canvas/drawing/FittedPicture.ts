@@ -2,7 +2,7 @@ import type { Box } from '../../canvascore/layout/bounds'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { moveInFrame } from '../camera/frames'
 import { canvasCamera } from '../camera/viewportMotion'
-import { CANVAS_NODE_CORNER_RADIUS } from './elementBadges'
+import { CANVAS_NODE_CORNER_RADIUS, drawFileBadge } from './elementBadges'
 
 /** A picture as it is to be seen: in this size, with round corners, a fine edge and a plate behind it. */
 export interface PictureLook {
@@ -13,6 +13,8 @@ export interface PictureLook {
   readonly height: number
   /** Black and white icons must both be seen, in either theme. */
   readonly isSeeThrough: boolean
+  /** Of the file. */
+  readonly type: string
   readonly theme: DrawingTheme
 }
 
@@ -101,9 +103,10 @@ function fitWaiting() {
 
 function drawLook(
   context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
-  { picture, crop, width, height, isSeeThrough, theme: { colors } }: PictureLook,
+  { picture, crop, width, height, isSeeThrough, type, theme }: PictureLook,
   pixels: number,
 ) {
+  const { colors } = theme
   const tracePicture = (inset: number) => {
     context.beginPath()
     context.roundRect(inset, inset, width - 2 * inset, height - 2 * inset, CANVAS_NODE_CORNER_RADIUS - inset)
@@ -116,6 +119,7 @@ function drawLook(
     context.fillRect(0, 0, width, height)
   }
   context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, 0, 0, width, height)
+  drawFileBadge(context, type, pixels / devicePixelRatio, theme)
   context.restore()
   context.lineWidth = 1 / pixels
   context.strokeStyle = colors.pictureEdge

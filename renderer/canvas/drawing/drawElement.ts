@@ -26,8 +26,7 @@ export function drawElement(
   const { picture, width, height, theme } = look
   const box = { x: 0, y: 0, width, height }
   if (picture) fitted.draw(context, picture)
-  else drawPlace(context, look)
-  drawFileBadge(context, box, look.type, scale, theme)
+  else drawPlace(context, look, scale)
   if (look.isPlayable) drawPlayMark(context, box)
   if (look.isSelected) drawRing(context, box, scale, theme)
   drawName(context, box, look.name, look.nameRoom, scale, theme)
@@ -35,14 +34,16 @@ export function drawElement(
 
 function drawPlace(
   context: CanvasRenderingContext2D,
-  { width, height, caption, theme: { colors, font } }: ElementLook,
+  { width, height, caption, type, theme }: ElementLook,
+  scale: number,
 ) {
+  const { colors, font } = theme
   context.fillStyle = colors.fill
   context.beginPath()
   context.roundRect(0, 0, width, height, CANVAS_NODE_CORNER_RADIUS)
   context.fill()
-  if (!caption) return
   context.save()
+  drawFileBadge(context, type, scale, theme)
   context.font = `450 10px ${font}`
   context.fillStyle = colors.faintText
   context.textAlign = 'center'

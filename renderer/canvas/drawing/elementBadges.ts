@@ -2,7 +2,7 @@ import type { Box } from '../../canvascore/layout/bounds'
 import { MIN_SCALE } from '../../canvascore/model/canvasExport'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { clamp, type Point } from '../camera/viewportGeometry'
-import { fitText, measureText } from './canvasText'
+import { fitText } from './canvasText'
 
 // All lengths are in world units. What has to stay legible is drawn `markScale` times as large.
 
@@ -17,8 +17,9 @@ const CHECK_RADIUS = 10
 const CHECK_INSET = 7
 /** A mark covers no more than this part of a picture. */
 const LARGEST_SHARE = 0.3
-/** On screen, smaller pictures don't say what type they are of, and narrower ones have no name. */
-const SMALLEST_WITH_TYPE_PX = 56
+/** Below it, the type could not be read. */
+const SMALLEST_SCALE_WITH_TYPE = 0.6
+/** On the screen, narrower pictures have no name. */
 const NARROWEST_WITH_NAME_PX = 24
 
 /** Shades on pictures are the same in both themes, as pictures are. */
@@ -30,34 +31,25 @@ export function getMarkScale(scale: number): number {
   return 1 / clamp(scale, MIN_SCALE, 1)
 }
 
-/** The tab in a picture's corner that tells the type of its file. */
+/** The tab in a picture's corner that tells the type of its file. It grows and shrinks with the picture. */
 export function drawFileBadge(
-  context: CanvasRenderingContext2D,
-  { x, y, width, height }: Box,
+  context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   type: string,
   scale: number,
   { font }: DrawingTheme,
 ): void {
-  if (Math.min(width, height) * scale < SMALLEST_WITH_TYPE_PX) return
-  context.save()
-  context.translate(x, y)
-  const markScale = getMarkScale(scale)
-  context.scale(markScale, markScale)
+  if (scale < SMALLEST_SCALE_WITH_TYPE) return
   context.font = `550 8.5px ${font}`
   context.letterSpacing = '0.6px'
+  context.textBaseline = 'middle'
   context.fillStyle = SHADE
   context.beginPath()
-  context.roundRect(0, 0, measureText(context, type) + 13, 15, [
-    CANVAS_NODE_CORNER_RADIUS / markScale,
-    0,
-    5,
-    0,
-  ])
+  const width = context.measureText(type).width + 13
+  context.roundRect(0, 0, width, 15, [CANVAS_NODE_CORNER_RADIUS, 0, 5, 0])
   context.fill()
   context.fillStyle = ON_SHADE
-  context.textBaseline = 'middle'
   context.fillText(type, 7, 8)
-  context.restore()
+  context.letterSpacing = '0px'
 }
 
 /** The name below a picture, unless what follows leaves it no room. */
@@ -75,10 +67,12 @@ export function drawName(
   context.save()
   context.translate(x, y + height)
   context.scale(markScale, markScale)
-  context.font = `450 ${NAME_SIZE}px ${font}`
+  const nameFont = `450 ${NAME_SIZE}px ${font}`
+  context.font = nameFont
   context.fillStyle = colors.quietText
   context.textBaseline = 'middle'
-  context.fillText(fitText(context, name, width / markScale), 0, Math.min(5, free / 2) + NAME_HEIGHT / 2)
+  const shown = fitText(context, nameFont, name, width / markScale)
+  context.fillText(shown, 0, Math.min(5, free / 2) + NAME_HEIGHT / 2)
   context.restore()
 }
 

@@ -56,9 +56,13 @@ const IMAGE_CACHE_MAX_PIXELS = 48_000_000
 
 /** Counts the cache as one. */
 const holders = new Map<Picture, number>()
+let cachedPixels = 0
 const pictures = new RecentValues<Picture>(
-  (values) => values.size > IMAGE_CACHE_MAX_ENTRIES || countPixels(values) > IMAGE_CACHE_MAX_PIXELS,
-  letGo,
+  (values) => values.size > IMAGE_CACHE_MAX_ENTRIES || cachedPixels > IMAGE_CACHE_MAX_PIXELS,
+  (picture) => {
+    cachedPixels -= picture.width * picture.height
+    letGo(picture)
+  },
 )
 /** One pixel each. They outlive their pictures, so that a picture loaded again shows its colour meanwhile. */
 const placeholders = new RecentValues<Picture>((values) => values.size > 2048)
@@ -71,6 +75,7 @@ export function getCachedImage(source: string): Picture | undefined {
 
 export function cacheImage(source: string, picture: Picture, placeholder?: Picture) {
   holders.set(picture, (holders.get(picture) ?? 0) + 1)
+  cachedPixels += picture.width * picture.height
   pictures.set(source, picture)
   if (placeholder) placeholders.set(source, placeholder)
 }
@@ -114,10 +119,4 @@ function letGo(picture: Picture) {
   }
   holders.delete(picture)
   picture.close()
-}
-
-function countPixels(values: ReadonlyMap<string, Picture>): number {
-  let pixels = 0
-  for (const { width, height } of values.values()) pixels += Math.max(1, width * height)
-  return pixels
 }
