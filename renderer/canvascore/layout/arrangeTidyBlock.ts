@@ -5,6 +5,7 @@ import {
   FINDER_GALLERY_ITEM_SIZES,
   getFinderGalleryColumnCount,
   getFinderGalleryItemSize,
+  MAX_STRETCH,
 } from './createFileManagerGalleryLayout'
 import { CANVAS_NODE_LABEL_SPACE } from './nodeMetrics'
 
@@ -76,8 +77,8 @@ function arrangeMasonry(ratios: readonly number[], options: TidyLayoutOptions, p
 }
 
 /**
- * Rows of one height each, filled to the width; the last is left as it is. A row is no higher than its size asks,
- * unless its narrowest picture would be too narrow.
+ * Rows of one height each, which grow to fill the width; the last is left as it is. A row with a narrow picture is as
+ * high as that one needs.
  */
 function arrangeJustifiedRows(
   ratios: readonly number[],
@@ -93,13 +94,11 @@ function arrangeJustifiedRows(
   let y = 0
 
   const closeRow = (end: number) => {
-    const gaps = (end - start - 1) * gap
-    const height = Math.max(1, minHeight, Math.min(baseHeight, fitHeight(sum, end - start)))
-    const hasSpace = end < ratios.length && maxWidth > sum * height + gaps
-    const growth = hasSpace ? (maxWidth - sum * height - gaps) / (end - start) : 0
+    const most = end < ratios.length ? MAX_STRETCH * baseHeight : baseHeight
+    const height = Math.max(1, minHeight, Math.min(most, fitHeight(sum, end - start)))
     let x = 0
     for (let index = start; index < end; index++) {
-      const width = (ratios[index] ?? 1) * height + growth
+      const width = (ratios[index] ?? 1) * height
       place(index, x, y, width, height)
       x += width + gap
     }

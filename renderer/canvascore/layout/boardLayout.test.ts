@@ -65,21 +65,21 @@ test('loose pictures stand above the folders, and frames line up with them', () 
   expect(computeTidyPositions([], [], { layout: { mode: 'masonry', size: 'small' } }).size).toBe(0)
 })
 
-test('full rows are filled to the width, the last keeps its shape', () => {
+test('full rows are filled to the width, the last keeps its height', () => {
   const options = { layout: { mode: 'equal-height', size: 'medium' }, maxWidth: 700 } as const
   expect(arrange([1, 1, 1, 1, 1], 'equal-height', options)).toEqual([
-    [0, 0, 338, 260],
-    [362, 0, 338, 260],
-    [0, 303, 338, 260],
-    [362, 303, 338, 260],
-    [0, 606, 260, 260],
+    [0, 0, 338, 338],
+    [362, 0, 338, 338],
+    [0, 381, 338, 338],
+    [362, 381, 338, 338],
+    [0, 762, 260, 260],
   ])
 })
 
 test('a row grows until its narrowest picture is wide enough', () => {
   expect(arrange([0.16, 1, 8, 8, 8], 'equal-height', { maxWidth: 1000, minItemWidth: 100 })).toEqual([
-    [0, 0, 225.5, 625],
-    [249.5, 0, 750.5, 625],
+    [0, 0, 100, 625],
+    [124, 0, 625, 625],
     [0, 668, 317.33, 39.67],
     [341.33, 668, 317.33, 39.67],
     [682.67, 668, 317.33, 39.67],

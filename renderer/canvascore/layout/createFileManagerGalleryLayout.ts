@@ -58,7 +58,7 @@ interface Frame {
 type Arrangement = Omit<FileManagerGalleryLayout, 'mode'>
 
 /** A row is stretched to fill the width, but not beyond this multiple of its base height. */
-const MAX_STRETCH = 2.25
+export const MAX_STRETCH = 2.25
 /** Narrowest cell that a row is filled up to. */
 const MIN_CELL_WIDTH = 160
 
