@@ -10,6 +10,7 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { openSettings } from '../../shell/settings/SettingsOpener'
 import { useStore } from '../../shell/store/createStore'
+import { Onboarding, type OnboardingStep } from '../../shell/tour/Onboarding'
 import { appStore } from '../appStore'
 import { warmSpaces } from '../data/warmSpaces'
 import { createProject } from '../spaces/createProject'
@@ -74,8 +75,26 @@ export function HomeScreen() {
         </Tooltip>
       </div>
       <VersionBadge />
+      {projectsLoaded && <Onboarding steps={getTourSteps(cards.length > 0)} />}
     </>
   )
+}
+
+function getTourSteps(hasSpaces: boolean): OnboardingStep[] {
+  const target = '.home-copy button'
+  if (!hasSpaces) {
+    const body = t('选择已有的文件夹，文件会自动整理到空间中。')
+    return [{ title: t('创建空间'), body, target, side: 'top' }]
+  }
+  return [
+    {
+      title: t('资产空间'),
+      body: t('点击卡片打开空间，继续管理文件。'),
+      target: '.project-card',
+      side: 'top',
+    },
+    { title: t('创建空间'), body: t('点击创建空间，选择已有的文件夹。'), target, side: 'bottom' },
+  ]
 }
 
 /** The version at the bottom right, and an update as soon as there is one. */
