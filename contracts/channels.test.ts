@@ -213,6 +213,7 @@ const requests: Record<CheckedRequestKey, Cases> = {
   },
   assetRejectVersion: { takes: [[{ assetId, versionId }]], refuses: [[{ assetId }]] },
   assetGet: { takes: [[{ assetId }]], refuses: [[id]] },
+  assetListLostVersions: { takes: [[{ assetId }]], refuses: [[id]] },
   assetUpdateVersionNote: {
     takes: [
       [

@@ -20,6 +20,7 @@ import {
   projectAssetPageResultSchema,
   projectFileRequestSchema,
   projectFileResultSchema,
+  projectInitialFilesResultSchema,
   rejectAssetVersionRequestSchema,
   updateAssetVersionNoteRequestSchema,
 } from './assets/assetRecords'
@@ -58,7 +59,6 @@ import {
   projectFilePageResultSchema,
   projectIndexSummarySchema,
   projectInitialFilesRequestSchema,
-  projectInitialFilesResultSchema,
 } from './spaces/fileIndexRecords'
 import { scanJobSummarySchema, scanProgressEventSchema } from './spaces/scanRecords'
 import {
@@ -76,7 +76,7 @@ import {
   restoreProjectSpaceVersionRequestSchema,
   restoreProjectSpaceVersionResultSchema,
 } from './spaces/spaceVersionRecords'
-import { countSchema, projectIdSchema } from './valueRecords'
+import { countSchema, projectIdSchema, versionIdSchema } from './valueRecords'
 
 export interface RequestRow {
   readonly name: string
@@ -327,6 +327,14 @@ export const channels = {
     arguments: (assetId: string) => ({ assetId }),
     request: getAssetRequestSchema,
     reply: desktopAssetSchema,
+  },
+  /** Versions whose bytes are neither stored nor in a file of the space any more. */
+  assetListLostVersions: {
+    name: 'asset:list-lost-versions',
+    operation: 'listLostAssetVersions',
+    arguments: (assetId: string) => ({ assetId }),
+    request: getAssetRequestSchema,
+    reply: z.array(versionIdSchema),
   },
   assetUpdateVersionNote: {
     name: 'asset:update-version-note',

@@ -53,6 +53,16 @@ export const projectFileResultSchema = z.object({
 })
 export type ProjectFileResult = z.infer<typeof projectFileResultSchema>
 
+export const projectInitialFilesResultSchema = z.object({
+  /** Most recently modified first. */
+  files: z.array(projectFileSchema),
+  /** Of these files; one that has not been hashed has none yet. */
+  assets: z.optional(z.array(desktopAssetSchema)),
+  /** Files in the whole index. */
+  fileCount: countSchema,
+})
+export type ProjectInitialFilesResult = z.infer<typeof projectInitialFilesResultSchema>
+
 export const projectAssetPageCursorSchema = z.object({
   afterPath: text(1),
   /** Decides between entries of the same path. */

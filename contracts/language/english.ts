@@ -774,6 +774,7 @@ export const english = {
   '预览 V{0}': 'Preview V{0}',
   当前: 'Current',
   待确认: 'Pending',
+  源文件: 'Source file',
   当前版本: 'Current version',
   应用到源文件: 'Apply to source file',
   恢复并应用: 'Restore and apply',

@@ -55,11 +55,3 @@ export const projectInitialFilesRequestSchema = z.object({
   limit: z._default(integer(1, 256), 96),
 })
 export type ProjectInitialFilesRequest = z.infer<typeof projectInitialFilesRequestSchema>
-
-export const projectInitialFilesResultSchema = z.object({
-  /** Most recently modified first. */
-  files: z.array(projectFileSchema),
-  /** Files in the whole index. */
-  fileCount: countSchema,
-})
-export type ProjectInitialFilesResult = z.infer<typeof projectInitialFilesResultSchema>

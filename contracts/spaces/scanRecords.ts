@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { desktopAssetSchema } from '../assets/assetRecords'
 import { countSchema, projectIdSchema } from '../valueRecords'
 import { projectFileSchema } from './fileIndexRecords'
 
@@ -29,5 +30,6 @@ export const scanProgressEventSchema = z.extend(scanJobSummarySchema, {
   recentPaths: z.array(z.string()).check(z.maxLength(5)),
   /** Of a new space: the files that are ready to fill its first screen. */
   firstFiles: z.optional(z.array(projectFileSchema)),
+  firstAssets: z.optional(z.array(desktopAssetSchema)),
 })
 export type ScanProgressEvent = z.infer<typeof scanProgressEventSchema>

@@ -47,6 +47,12 @@ export async function takeShots(studio: Studio): Promise<void> {
   await shoot(studio, 'inspector-note')
   await main.keyboard.press('Escape')
 
+  await button('忽略 V3 更新').click()
+  await main.locator('.version-card', { hasText: '源文件' }).waitFor()
+  await button('恢复 V1 并应用').hover({ force: true })
+  await main.getByRole('tooltip').waitFor()
+  await shoot(studio, 'inspector-ignored')
+
   await button('独立窗口打开').click()
   const window = await application.getPage('preview')
   await window.locator('.preview-picture-place img').waitFor()

@@ -4,7 +4,6 @@ import { setImmediate } from 'node:timers/promises'
 import { sendEvent } from '../../../contracts/channels'
 import type { MessageKey } from '../../../contracts/language/english'
 import { translate } from '../../../contracts/language/translate'
-import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
   type ScanJobSummary,
   type ScanProgressEvent,
@@ -41,6 +40,8 @@ interface ScanRequest {
   readonly project: LocalProject
   readonly receiver: ScanProgressReceiver
 }
+
+type FirstRecords = Pick<ScanProgressEvent, 'firstFiles' | 'firstAssets'>
 
 type KnownFilesParts = ReturnType<ProjectFileRepository['listKnownFiles']>
 type KnownFilesPart = ReturnType<KnownFilesParts['next']>
@@ -269,7 +270,7 @@ export class ScanJobService {
   /** Brings the index and the assets into line with a message, all of it or nothing. */
   #record(job: ScanJob, message: ScanWorkerMessage): void {
     const { project, scanToken, knownFiles, listedPaths, changedFiles } = job
-    let firstFiles: ProjectFile[] | undefined
+    let first: FirstRecords | undefined
     if (message.type === 'batch') {
       for (const { relativePath } of message.files) listedPaths.add(relativePath)
       const unhashed: ScannedFile[] = []
@@ -294,12 +295,14 @@ export class ScanJobService {
         })
       }
       if (knownFiles.size === 0 && message.thumbnailProcessedCount <= FIRST_SCREEN_FILES) {
-        firstFiles = changed.flatMap(
-          (file) => this.#files.getByRelativePath(project.id, file.relativePath) ?? [],
-        )
+        const paths = changed.map(({ relativePath }) => relativePath)
+        first = {
+          firstFiles: paths.flatMap((path) => this.#files.getByRelativePath(project.id, path) ?? []),
+          firstAssets: this.#assetVersions.listByPaths(project.id, paths),
+        }
       }
     }
-    this.#report(job, message, firstFiles)
+    this.#report(job, message, first)
   }
 
   /** Known files take the size and time of the listing, unless they have been replaced or renamed since. */
@@ -330,14 +333,14 @@ export class ScanJobService {
     this.#report(job, { type: 'error', error })
   }
 
-  #report(job: ScanJob, message: ScanWorkerMessage, firstFiles?: readonly ProjectFile[]): void {
+  #report(job: ScanJob, message: ScanWorkerMessage, first?: FirstRecords): void {
     job.summary = advanceSummary(job.summary, message)
     const files = 'files' in message ? message.files.slice(-RECENT_PATHS) : []
     sendProgress(
       job.receiver,
       job.summary,
       files.map((file) => file.relativePath),
-      firstFiles,
+      first,
     )
   }
 
@@ -387,12 +390,12 @@ function sendProgress(
   receiver: ScanProgressReceiver,
   summary: ScanJobSummary,
   recentPaths: readonly string[] = [],
-  firstFiles?: readonly ProjectFile[],
+  first?: FirstRecords,
 ): void {
   if (receiver.isDestroyed()) return
   sendEvent(
     receiver,
     'scanProgress',
-    scanProgressEventSchema.parse({ ...summary, recentPaths: [...recentPaths], firstFiles }),
+    scanProgressEventSchema.parse({ ...summary, recentPaths: [...recentPaths], ...first }),
   )
 }

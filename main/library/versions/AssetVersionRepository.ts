@@ -60,6 +60,14 @@ export class AssetVersionRepository {
     )()
   }
 
+  /** Of the files at these paths; one that has not been hashed has none yet. */
+  listByPaths(projectId: string, relativePaths: readonly string[]): DesktopAsset[] {
+    const ids = relativePaths.flatMap(
+      (path) => this.#statements.findSource.get(projectId, normalizedPath(path))?.assetId ?? [],
+    )
+    return this.listByIds(projectId, ids)
+  }
+
   listPage(request: ProjectAssetPageRequest): ProjectAssetPageResult {
     return this.#database.transaction(() => listAssetPage(this.#statements, request, this.#isScanning))()
   }

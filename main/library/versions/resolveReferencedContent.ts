@@ -15,21 +15,30 @@ export interface ReferencedContent {
   readonly expected?: FileState
 }
 
-/** Finds readable bytes of a version: stored ones first, else a source file that still holds them. */
+/** Finds readable bytes of a version. Fails when they are gone. */
 export async function resolveReferencedContent(
+  ...place: Parameters<typeof findReferencedContent>
+): Promise<ReferencedContent> {
+  const found = await findReferencedContent(...place)
+  if (!found) throw new UserError('这个版本未保留快照，源文件已变化或不可用，无法读取或恢复')
+  return found
+}
+
+/** Stored bytes first, else a source file that still holds them. */
+export async function findReferencedContent(
   versions: Pick<AssetVersionRepository, 'listReferencedSources'>,
   contentStoreBaseRoot: string,
   projectId: string,
   sourceDirectory: string,
   contentHash: string,
-): Promise<ReferencedContent> {
+): Promise<ReferencedContent | null> {
   const stored = await findStoredContent(contentStoreBaseRoot, projectId, contentHash)
   if (stored) return { path: stored }
   for (const source of versions.listReferencedSources(projectId, contentHash)) {
     const found = await findUnchangedSource(sourceDirectory, source, contentHash)
     if (found) return found
   }
-  throw new UserError('这个版本未保留快照，源文件已变化或不可用，无法读取或恢复')
+  return null
 }
 
 /** The shared store, then the space's own store of earlier builds. */

@@ -88,6 +88,30 @@ describe('saving copies', () => {
     expect(read('shots/a.txt')).toBe('a.txt')
   })
 
+  test('of a file whose change was ignored, copies hold what is shown, or say that it is gone', async () => {
+    const request = { projectId, sourceRelativePath: 'a.txt' }
+    const change = async (text: string, settle: 'assetConfirmVersion' | 'assetRejectVersion') => {
+      requests.write('shots/a.txt', text)
+      await requests.scan(projectId)
+      const { assets } = await requests.ask('projectListAssetPage', { projectId })
+      const asset = assets.find(({ title }: { title: string }) => title === 'a.txt')
+      const changed = { assetId: asset.id, versionId: asset.workingVersionId }
+      await requests.ask(settle, changed)
+      return requests.ask('assetListLostVersions', changed)
+    }
+    requests.system.chosenPath = join(requests.folder, 'copy.txt')
+    expect(await change('second', 'assetRejectVersion')).toHaveLength(1)
+    await expect(requests.ask('assetSaveAs', request)).rejects.toThrow('这个版本未保留快照')
+    expect(existsSync(requests.system.chosenPath)).toBe(false)
+
+    await change('third', 'assetConfirmVersion')
+    await change('fourth', 'assetRejectVersion')
+    await requests.ask('assetSaveAs', request)
+    requests.system.chosenPath = dirname(requests.write('out/old.txt', ''))
+    await requests.ask('assetSaveAsBatch', { projectId, sourceRelativePaths: ['a.txt'] })
+    expect([read('copy.txt'), read('out/a.txt'), read('shots/a.txt')]).toEqual(['third', 'third', 'fourth'])
+  })
+
   test('a full disk costs nothing that was to be replaced', async ({ skip }) => {
     const disk = dirname(requests.write('disk/old.txt', 'old'))
     try {

@@ -1,4 +1,5 @@
 import { UserError } from '../../../contracts/language/UserError'
+import { listLostVersions } from '../../library/versions/listLostVersions'
 import type { AnswerChannel } from '../answerChannel'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { deleteSourceFile } from './deleteSourceFile'
@@ -14,11 +15,18 @@ export function registerFileIpcHandlers(
   dependencies: IpcHandlerDependencies,
 ): void {
   const { shell, assetVersionRepository, projectAssetImportService, imageEditService } = dependencies
-
-  answerChannel('assetGet', ({ assetId }) => {
+  const requireAsset = (assetId: string) => {
     const asset = assetVersionRepository.getById(assetId)
     if (!asset) throw new UserError('素材不存在')
     return asset
+  }
+
+  answerChannel('assetGet', ({ assetId }) => requireAsset(assetId))
+  answerChannel('assetListLostVersions', ({ assetId }) => {
+    const asset = requireAsset(assetId)
+    const { sourceDirectory } = dependencies.projectRepository.requireById(asset.projectId)
+    const { contentStoreBaseRoot } = dependencies
+    return listLostVersions(assetVersionRepository, contentStoreBaseRoot, sourceDirectory, asset)
   })
   answerChannel('assetConfirmVersion', ({ assetId, versionId, note }) =>
     projectAssetImportService.applyVersion(assetId, versionId, note ?? undefined),

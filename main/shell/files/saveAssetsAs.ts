@@ -1,4 +1,4 @@
-import { copyFile, realpath, rename, stat } from 'node:fs/promises'
+import { chmod, copyFile, realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type {
   SaveAssetAsResult,
@@ -9,6 +9,7 @@ import { UserError } from '../../../contracts/language/UserError'
 import { installTemporaryFile, numberedPath } from '../../library/contents/installTemporaryFile'
 import { noteCopiesInto } from '../../library/contents/outsideCopies'
 import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
+import { resolveReferencedContent } from '../../library/versions/resolveReferencedContent'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -20,23 +21,52 @@ export async function saveAssetAs(
   request: SourceFileRequest,
 ): Promise<SaveAssetAsResult> {
   const source = await resolveSourceFile(dependencies, request)
+  const content = await findShownContent(dependencies, request, source)
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
   if (!chosenPath) return { saved: false }
   const replacedFile = await realpath(chosenPath).catch(() => null)
-  if (replacedFile !== source) {
+  if (replacedFile !== content) {
     await noteCopiesInto(dependencies.userDataPath, dirname(chosenPath), () =>
-      replaceByCopy(source, chosenPath),
+      replaceByCopy(source, content, chosenPath),
     )
   }
   return { saved: true, fileName: basename(chosenPath) }
 }
 
 /** Writes the copy aside first: a disk that fills up must not cost the file that was to be replaced. */
-async function replaceByCopy(source: string, target: string): Promise<void> {
+async function replaceByCopy(source: string, content: string, target: string): Promise<void> {
   await withTemporaryFile(join(dirname(target), '.briskloom-copy-'), async (temporaryPath) => {
-    await copyFile(source, temporaryPath)
+    await copyContent(source, content, temporaryPath)
     await rename(temporaryPath, target)
   })
+}
+
+/**
+ * The bytes that people see of a file. They are in the file itself, unless the user has ignored what another program
+ * wrote there.
+ */
+async function findShownContent(
+  { assetVersionRepository, projectRepository, contentStoreBaseRoot }: IpcHandlerDependencies,
+  { projectId, sourceRelativePath }: SourceFileRequest,
+  source: string,
+): Promise<string> {
+  const known = assetVersionRepository.getSourceIndex(projectId, sourceRelativePath)
+  if (!known?.workingContentHash || known.workingContentHash === known.sourceContentHash) return source
+  const { sourceDirectory } = projectRepository.requireById(projectId)
+  const { path } = await resolveReferencedContent(
+    assetVersionRepository,
+    contentStoreBaseRoot,
+    projectId,
+    sourceDirectory,
+    known.workingContentHash,
+  )
+  return path
+}
+
+/** Stored contents may be read by nobody else; their copies get the rights of the file. */
+async function copyContent(source: string, content: string, copyPath: string): Promise<void> {
+  await copyFile(content, copyPath)
+  if (content !== source) await chmod(copyPath, (await stat(source)).mode & 0o777)
 }
 
 /** Copies files into one folder, each under a free name. */
@@ -56,19 +86,26 @@ export async function saveAssetsAs(
   const usedNames = new Set<string>()
   let saved = 0
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
-    for (const relativePath of sourceRelativePaths) {
-      const source = await resolveFileInside(root, relativePath)
-      if (await copyUnderFreeName(source, folder, usedNames)) saved += 1
+    for (const sourceRelativePath of sourceRelativePaths) {
+      const source = await resolveFileInside(root, sourceRelativePath)
+      const shown = findShownContent(dependencies, { projectId, sourceRelativePath }, source)
+      const content = await shown.catch(() => null)
+      if (content && (await copyUnderFreeName(source, content, folder, usedNames))) saved += 1
     }
   })
   return { canceled: false, saved, skipped: sourceRelativePaths.length - saved }
 }
 
 /** Answers whether the copy succeeded. `usedNames` are in lower case: the folder may not tell letter cases apart. */
-async function copyUnderFreeName(source: string, folder: string, usedNames: Set<string>): Promise<boolean> {
+async function copyUnderFreeName(
+  source: string,
+  content: string,
+  folder: string,
+  usedNames: Set<string>,
+): Promise<boolean> {
   try {
     return await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
-      await copyFile(source, temporaryPath)
+      await copyContent(source, content, temporaryPath)
       for (let number = 1; ; number++) {
         const name = numberedPath(basename(source), number)
         if (usedNames.has(name.toLowerCase())) continue

@@ -55,10 +55,15 @@ export function registerProjectIpcHandlers(
     return scanJobService.requestReconcile(project, sender)
   })
   answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))
-  answerChannel('projectGetInitialFiles', ({ projectId, limit }) => ({
-    files: projectFileRepository.listInitial(projectId, limit),
-    fileCount: projectFileRepository.getSummary(projectId).fileCount,
-  }))
+  answerChannel('projectGetInitialFiles', ({ projectId, limit }) => {
+    const files = projectFileRepository.listInitial(projectId, limit)
+    const paths = files.map(({ relativePath }) => relativePath)
+    return {
+      files,
+      assets: assetVersionRepository.listByPaths(projectId, paths),
+      fileCount: projectFileRepository.getSummary(projectId).fileCount,
+    }
+  })
   answerChannel('projectGetFile', ({ projectId, fileId }) => {
     const file = projectFileRepository.getById(projectId, fileId)
     const source = file && assetVersionRepository.getSourceIndex(projectId, file.relativePath)

@@ -89,6 +89,8 @@ export interface CanvasAsset {
 export interface CanvasAssetVersion {
   readonly id: string
   readonly number: number
+  /** SHA-256 of its bytes. */
+  readonly contentHash?: string
   readonly src: string
   readonly previewSrc?: string
   readonly originalName: string

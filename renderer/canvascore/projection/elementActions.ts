@@ -1,4 +1,5 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
@@ -26,8 +27,8 @@ export function createElementActions(projectId: string, host: ElementActionsHost
     await host.changeRecords(projectId, change)
     await desktopApi.notifyPreviewAssetChanged(projectId)
   }
-  const showVersions = async (element: CanvasImageElement, record: DesktopAsset) => {
-    await showRecords({ assets: [record] })
+  const showVersions = async (element: CanvasImageElement, record: DesktopAsset, files?: ProjectFile[]) => {
+    await showRecords({ assets: [record], files })
     return updateDesktopElementAsset(projectId, element, record)
   }
   return {
@@ -74,7 +75,14 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       versionId: string,
       note?: string,
     ): Promise<CanvasImageElement> {
-      return showVersions(element, await desktopApi.confirmAssetVersion(element.asset.id, versionId, note))
+      const record = await desktopApi.confirmAssetVersion(element.asset.id, versionId, note)
+      const { file } = await desktopApi.getProjectFile({ projectId, fileId: fileId(element) })
+      return showVersions(element, record, file ? [file] : [])
+    },
+
+    /** Answers the versions that can't be put back, since nobody has their bytes any more. */
+    async listLostVersions({ asset }: CanvasImageElement): Promise<readonly string[]> {
+      return desktopApi.listLostAssetVersions(asset.id)
     },
 
     async rejectAssetVersion(element: CanvasImageElement, versionId: string): Promise<CanvasImageElement> {

@@ -61,6 +61,7 @@ export function projectVersions(projectId: string, record: DesktopAsset): Canvas
   return record.versions.map((version) => ({
     id: version.id,
     number: version.ordinal,
+    contentHash: version.contentHash,
     src: historyCanvasUrl(projectId, version.contentHash, version.sourceRelativePath),
     previewSrc: historyPreviewUrl(projectId, version.contentHash, version.sourceRelativePath),
     originalName: fileName(version.sourceRelativePath),
@@ -132,6 +133,7 @@ function projectOnlyVersion(projectId: string, file: ProjectFile): CanvasAssetVe
   return {
     id: `version_${file.id}`,
     number: 1,
+    contentHash: file.contentHash ?? undefined,
     src: originalAssetUrl(projectId, file),
     previewSrc: currentPreviewUrl(projectId, file),
     originalName: file.name,

@@ -12,16 +12,13 @@ import {
 } from '../../canvascore/projection/recordChange'
 import { desktopApi } from '../../shell/desktopApi'
 
-interface Snapshot {
+/** What has been read of a space: all that it holds, or its newest files. */
+export interface ProjectDataSnapshot {
   readonly files: readonly ProjectFile[]
+  readonly assets: readonly DesktopAsset[]
   /** As the index counts them; the lists may have been read a moment earlier. */
   readonly fileCount: number
   readonly cachedAt: number
-}
-
-/** All that a space holds. */
-export interface ProjectDataSnapshot extends Snapshot {
-  readonly assets: readonly DesktopAsset[]
 }
 
 interface Read<Result> {
@@ -36,9 +33,9 @@ interface DataRead extends Read<ProjectDataSnapshot> {
 
 interface SpaceRecord {
   data?: ProjectDataSnapshot
-  initial?: Snapshot
+  initial?: ProjectDataSnapshot
   dataRead?: DataRead
-  initialRead?: Read<Snapshot>
+  initialRead?: Read<ProjectDataSnapshot>
 }
 
 const TIME_TO_LIVE = 30_000
@@ -55,7 +52,7 @@ function findSpace(projectId: string): SpaceRecord {
   return space
 }
 
-export function isFresh(snapshot: Snapshot | undefined): boolean {
+export function isFresh(snapshot: ProjectDataSnapshot | undefined): boolean {
   return snapshot !== undefined && Date.now() - snapshot.cachedAt < TIME_TO_LIVE
 }
 
@@ -64,7 +61,7 @@ export function getCachedData(projectId: string): ProjectDataSnapshot | undefine
   return spaces.get(projectId)?.data
 }
 
-export function getFreshInitialFiles(projectId: string): Snapshot | undefined {
+export function getFreshInitialFiles(projectId: string): ProjectDataSnapshot | undefined {
   const initial = spaces.get(projectId)?.initial
   return isFresh(initial) ? initial : undefined
 }
@@ -86,14 +83,14 @@ function forgetOldData(): void {
 }
 
 /** The most recently changed files, all who ask at one time share one read. */
-export function requestProjectInitialFiles(projectId: string): Promise<Snapshot> {
+export function requestProjectInitialFiles(projectId: string): Promise<ProjectDataSnapshot> {
   const space = findSpace(projectId)
   if (space.initial && isFresh(space.initial)) return Promise.resolve(space.initial)
   space.initialRead ??= startRead(
     async () => {
       const read = desktopApi.getProjectInitialFiles(projectId, PROJECT_INITIAL_FILES_LIMIT)
-      const { files, fileCount } = await read
-      space.initial = { files, fileCount, cachedAt: Date.now() }
+      const { files, assets = [], fileCount } = await read
+      space.initial = { files, assets, fileCount, cachedAt: Date.now() }
       return space.initial
     },
     () => {

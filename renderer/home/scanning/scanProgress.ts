@@ -1,4 +1,3 @@
-import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
@@ -44,7 +43,7 @@ export function followScans(): () => void {
       case 'running':
         if (event.totalSupportedFileCount > 0) setFileCount(projectId, event.totalSupportedFileCount)
         if (!isOpenSpace(projectId)) break
-        if (event.firstFiles) void showFirstFiles(event.firstFiles)
+        if (event.firstFiles) void showFirstFiles(event)
         else refreshInBatches(event)
         break
       case 'completed':
@@ -72,20 +71,23 @@ function showWaitingEvent(projectId: string): void {
   appStore.setState(({ scanJobs }) => ({ scanJobs: new Map(scanJobs).set(projectId, event) }))
 }
 
-let firstFiles: ProjectFile[] = []
+let firstEvents: ScanProgressEvent[] = []
 let isShowingFirstFiles = false
 
 /** Fills the first screen of a new space without a read. */
-async function showFirstFiles(files: readonly ProjectFile[]): Promise<void> {
-  firstFiles.push(...files)
+async function showFirstFiles(event: ScanProgressEvent): Promise<void> {
+  firstEvents.push(event)
   if (isShowingFirstFiles) return
   isShowingFirstFiles = true
-  while (firstFiles.length > 0) {
+  while (firstEvents.length > 0) {
     const projectId = appStore.getState().activeProject?.id ?? ''
-    const arrived = firstFiles.filter((file) => file.projectId === projectId)
-    firstFiles = []
+    const arrived = firstEvents.filter((event) => event.projectId === projectId)
+    firstEvents = []
     if (arrived.length === 0) break
-    await changeRecords(projectId, { files: arrived })
+    await changeRecords(projectId, {
+      files: arrived.flatMap(({ firstFiles = [] }) => firstFiles),
+      assets: arrived.flatMap(({ firstAssets = [] }) => firstAssets),
+    })
     if (isOpenSpace(projectId)) appStore.setState({ isLoading: false })
   }
   isShowingFirstFiles = false

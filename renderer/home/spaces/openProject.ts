@@ -43,7 +43,7 @@ export async function openProject(project: LocalProject): Promise<void> {
     // Home gives way at once, an open space only when there is something to show in its place.
     if (!activeProject) showSpace(project, { isLoading: true, isPartial: (fileCounts.get(id) ?? 0) > 0 })
     try {
-      first = { ...(await requestProjectInitialFiles(id)), assets: [] }
+      first = await requestProjectInitialFiles(id)
     } catch {
       if (!isLatest()) return
       if (isOpenSpace(id)) appStore.setState(NO_OPEN_SPACE)
@@ -83,8 +83,7 @@ export async function openProject(project: LocalProject): Promise<void> {
 function findFirstFiles(projectId: string): FirstFiles | undefined {
   const cached = getCachedData(projectId)
   if (cached) return { ...cached, files: cached.files.slice(0, PROJECT_INITIAL_FILES_LIMIT) }
-  const initial = getFreshInitialFiles(projectId)
-  return initial && { ...initial, assets: [] }
+  return getFreshInitialFiles(projectId)
 }
 
 export function showSpace(project: LocalProject, state: Partial<AppState>): void {

@@ -25,14 +25,22 @@ interface OpenDialog {
   readonly workingVersionId: string
 }
 
-/** All versions of a file that still count, the newest first. */
+/**
+ * All versions of a file, the newest first. Those that the user has ignored or never answered stay among them: what was
+ * in the file can always be put back.
+ */
 export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersionPanelProps) {
   const { asset } = element
   const current = getConfirmedAssetVersion(element)
   const working = getWorkingAssetVersion(element)
-  const versions = asset.versions
-    .filter(({ state }) => state !== 'rejected')
-    .sort((one, other) => other.number - one.number)
+  const versions = asset.versions.toSorted((one, other) => other.number - one.number)
+  const pending = versions.find(({ state }) => state === 'pending')
+  const lostIds = useLostVersions(asset, controls.listLostVersions)
+  // The user has ignored what another program wrote, so the file holds it still.
+  const versionInFile =
+    pending || current.contentHash === asset.contentHash
+      ? current
+      : versions.find(({ contentHash }) => contentHash === asset.contentHash)
   const [selection, setSelection] = useState({ versionId: working.id, workingVersionId: working.id })
   const previewedId = selection.workingVersionId === working.id ? selection.versionId : working.id
   const previewed = asset.versions.find(({ id }) => id === previewedId) ?? working
@@ -44,10 +52,7 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
   const select = (version: CanvasAssetVersion) => {
     if (version.id !== previewed.id) preview(version)
   }
-  usePendingPreview(
-    versions.find(({ state }) => state === 'pending'),
-    preview,
-  )
+  usePendingPreview(pending, preview)
 
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
@@ -109,6 +114,8 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
             key={version.id}
             version={version}
             isCurrent={version.id === current.id}
+            isInFile={version.id === versionInFile?.id}
+            isLost={lostIds.has(version.id)}
             isPreviewed={version.id === previewed.id}
             isApplying={version.id === controls.confirmingVersionId}
             isIgnoring={version.id === controls.rejectingVersionId}
@@ -138,11 +145,39 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
         element={element}
         versions={versions}
         current={current}
+        lostIds={lostIds}
         onRestore={restore}
         onClose={close}
       />
     </section>
   )
+}
+
+const NONE: ReadonlySet<string> = new Set()
+
+/** Without an answer all can be put back: if one can't, trying it says why. */
+function useLostVersions(
+  asset: CanvasImageElement['asset'],
+  list: VersionControls['listLostVersions'],
+): ReadonlySet<string> {
+  const [lostIds, setLostIds] = useState(NONE)
+  const latestList = useLatest(list)
+  useEffect(() => {
+    let isWanted = true
+    const show = (ids: ReadonlySet<string>) => {
+      if (isWanted) setLostIds(ids)
+    }
+    if (asset.versions.length > 1) {
+      latestList.current().then(
+        (ids) => show(new Set(ids)),
+        () => show(NONE),
+      )
+    }
+    return () => {
+      isWanted = false
+    }
+  }, [asset, latestList])
+  return lostIds
 }
 
 /** A change that waits for an answer shows itself, once. */

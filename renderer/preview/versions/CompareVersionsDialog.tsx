@@ -17,13 +17,15 @@ export interface CompareVersionsDialogProps {
   /** The newest first. */
   readonly versions: readonly CanvasAssetVersion[]
   readonly current: CanvasAssetVersion
+  /** These can't be put back. */
+  readonly lostIds: ReadonlySet<string>
   onRestore(version: CanvasAssetVersion): void
   onClose(): void
 }
 
 /** Two versions side by side: the one in the file, and the newest other one until the user picks others. */
 export function CompareVersionsDialog(props: CompareVersionsDialogProps) {
-  const { open, element, versions, current, onRestore, onClose } = props
+  const { open, element, versions, current, lostIds, onRestore, onClose } = props
   const [chosen, setChosen] = useState<{ readonly a?: string; readonly b?: string }>({})
   const find = (id: string | undefined) => versions.find((version) => version.id === id)
   const a = find(chosen.a) ?? current
@@ -71,7 +73,7 @@ export function CompareVersionsDialog(props: CompareVersionsDialogProps) {
                   {versionUserNote(version) || t('未添加备注')}
                 </p>
               </div>
-              {version.id !== current.id && (
+              {version.id !== current.id && !lostIds.has(version.id) && (
                 <GlassButton
                   size="sm"
                   variant="primary"

@@ -9,8 +9,12 @@ import { versionOriginLabel, versionUserNote } from './versionTexts'
 
 export interface VersionCardProps {
   readonly version: CanvasAssetVersion
-  /** Its content is in the file. */
+  /** The user accepted it last. */
   readonly isCurrent: boolean
+  /** Its content is in the file: that of the current version, unless another one was ignored. */
+  readonly isInFile: boolean
+  /** Nobody has its bytes any more. */
+  readonly isLost: boolean
   readonly isPreviewed: boolean
   readonly isApplying: boolean
   readonly isIgnoring: boolean
@@ -21,9 +25,17 @@ export interface VersionCardProps {
 }
 
 export function VersionCard(props: VersionCardProps) {
-  const { version, isCurrent, isPreviewed, isApplying, isIgnoring } = props
+  const { version, isCurrent, isInFile, isLost, isPreviewed, isApplying, isIgnoring } = props
   const { number } = version
   const isPending = version.state === 'pending' && !isCurrent
+  const isSettled = isCurrent && isInFile
+  const action =
+    isPending || isCurrent
+      ? ({ icon: Check, label: '应用到源文件', name: '将 V{0} 应用到源文件' } as const)
+      : ({ icon: History, label: '恢复并应用', name: '恢复 V{0} 并应用' } as const)
+  const refusal = isSettled
+    ? '当前版本'
+    : isLost && '这个版本未保留快照，源文件已变化或不可用，无法读取或恢复'
   const origin = versionOriginLabel(version)
   const note = versionUserNote(version)
   return (
@@ -42,19 +54,14 @@ export function VersionCard(props: VersionCardProps) {
         </span>
         {isCurrent && <span className="preview-badge">{t('当前')}</span>}
         {isPending && <span className="preview-badge preview-badge-waiting">{t('待确认')}</span>}
+        {isInFile && !isCurrent && <span className="preview-badge preview-badge-waiting">{t('源文件')}</span>}
         <span className="version-actions">
           <Action
-            icon={isCurrent || isPending ? Check : History}
-            label={t(isCurrent ? '当前版本' : isPending ? '应用到源文件' : '恢复并应用')}
-            aria-label={
-              isCurrent
-                ? t('V{0} 是当前版本', number)
-                : isPending
-                  ? t('将 V{0} 应用到源文件', number)
-                  : t('恢复 V{0} 并应用', number)
-            }
+            icon={action.icon}
+            label={t(refusal || action.label)}
+            aria-label={t(isSettled ? 'V{0} 是当前版本' : action.name, number)}
             className={joinClasses(isPending && 'version-next', isApplying && 'is-working')}
-            disabled={isCurrent || isApplying}
+            disabled={refusal !== false || isApplying}
             onClick={props.onRestore}
           />
           {isPending && (

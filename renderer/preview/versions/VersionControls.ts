@@ -13,6 +13,8 @@ export interface VersionControls {
   onRejectVersion(versionId: string): void
   /** Shows a version in place of the file's present content. Changes nothing that is stored. */
   onPreviewVersion(version: CanvasAssetVersion): void
+  /** Answers the versions whose bytes are gone. */
+  listLostVersions(): Promise<readonly string[]>
   /** Fails when the note could not be stored. */
   onUpdateVersionNote(versionId: string, note: string): Promise<void>
 }

@@ -66,6 +66,7 @@ export function useVersionControls(
       setLast((now) => (now?.error === undefined ? now : null))
       previewVersion(version)
     },
+    listLostVersions: () => actions.listLostVersions(element),
     async onUpdateVersionNote(versionId, note) {
       await actions.updateAssetVersionNote(element, versionId, note)
     },

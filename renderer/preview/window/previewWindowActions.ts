@@ -99,9 +99,10 @@ export function hideWindow(): void {
 
 /** Moves the file in question to the trash, and shows the next one if it was still in view. */
 export async function confirmDelete(actions: ElementActions): Promise<void> {
-  const { deleteTarget, isDeleting, generation, ...state } = previewWindowStore.getState()
+  const state = previewWindowStore.getState()
+  const { deleteTarget, isDeleting, generation } = state
   if (!deleteTarget || isDeleting) return
-  const elements = getElements({ deleteTarget, isDeleting, generation, ...state })
+  const elements = getElements(state)
   const index = elements.findIndex(({ id }) => id === deleteTarget.id)
   const next = elements[index + 1] ?? elements[index - 1]
   previewWindowStore.setState({ isDeleting: true })
