@@ -6,6 +6,8 @@ import {
 import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/sidebarMemory'
 import { createStore } from '../shell/store/createStore'
 
+export type WorkspaceMenuName = 'layout' | 'group' | 'sort' | 'views' | 'zoom'
+
 /** What the board's room remembers beside the board itself. The functions that change it lie with their subjects. */
 export interface WorkspaceState {
   /** The space that the board shows. */
@@ -14,6 +16,9 @@ export interface WorkspaceState {
   /** Pixels. */
   readonly sidebarWidth: number
   readonly sidebarResizing: boolean
+  /** Of the toolbar's menus. */
+  readonly openMenu: WorkspaceMenuName | null
+  readonly isMinimapOpen: boolean
   /** The text in the sidebar's search field. */
   readonly structureQuery: string
 
@@ -54,6 +59,8 @@ export const workspaceStore = createStore<WorkspaceState>({
   sidebarOpen: readSidebarOpen(),
   sidebarWidth: readSidebarWidth(),
   sidebarResizing: false,
+  openMenu: null,
+  isMinimapOpen: false,
 })
 
 /** Begins afresh with a space. The sidebar stays as it is. */

@@ -15,7 +15,7 @@ export async function takeShots(studio: Studio): Promise<void> {
   }
   await openSpace(studio, folder)
 
-  const tools = main.locator('.file-manager-toolbar button[aria-haspopup]')
+  const tools = main.locator('.toolbar-strip button[aria-haspopup]')
   const chooseGrouping = async (place: number) => {
     await tools.nth(2).click()
     await main.locator('.menu-row').nth(place).click()

@@ -1,3 +1,4 @@
+import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { canvasDocument, deleteEdge, deleteElement, redo, undo } from '../document/canvasDocument'
 import { closeContextMenu } from './canvasInteraction'
@@ -28,11 +29,4 @@ function handleKey(event: KeyboardEvent): boolean {
   else if (selectedIds[0]) deleteElement(selectedIds[0])
   else return false
   return true
-}
-
-function isEditable(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || ['INPUT', 'TEXTAREA'].includes(target.tagName))
-  )
 }

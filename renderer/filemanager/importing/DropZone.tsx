@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { readDroppedFiles } from '../../canvascore/importing/readDroppedFiles'
 import { Upload } from '../../shell/kit/icons'
 import { useLatest } from '../../shell/kit/useLatest'
+import { isEditable } from '../../shell/kit/isEditable'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './DropZone.css'
@@ -45,7 +46,7 @@ export function DropZone({ host }: { readonly host: FileManagerViewProps }) {
       }
     }
     const paste = (event: ClipboardEvent) => {
-      if (event.defaultPrevented || isTextField(event.target)) return
+      if (event.defaultPrevented || isEditable(event.target)) return
       const files = getClipboardImageFiles(event.clipboardData)
       if (files.length === 0) return
       event.preventDefault()
@@ -78,8 +79,4 @@ export function DropZone({ host }: { readonly host: FileManagerViewProps }) {
 
 function holdsFiles({ dataTransfer }: DragEvent): boolean {
   return dataTransfer?.types.includes('Files') ?? false
-}
-
-function isTextField(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
 }

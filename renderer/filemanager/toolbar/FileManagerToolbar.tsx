@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
-import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { Grid2X2Check, X } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
@@ -17,6 +16,7 @@ import { GroupMenu } from './GroupMenu'
 import { LayoutMenu } from './LayoutMenu'
 import { SortMenu } from './SortMenu'
 import { ThumbnailSizeControl } from './ThumbnailSizeControl'
+import { ToolbarStrip } from './ToolbarStrip'
 
 export interface FileManagerToolbarProps extends FileScene {
   /** The files before the duplicates filter. */
@@ -34,7 +34,7 @@ export function FileManagerToolbar({
 }: FileManagerToolbarProps) {
   const layoutSize = useStore(fileManagerStore, ({ preference }) => preference.layoutSize)
   return (
-    <GlassSurface className="file-manager-toolbar" shape="capsule">
+    <ToolbarStrip>
       <FilterMenu entries={coloredEntries} />
       <LayoutMenu />
       <GroupMenu />
@@ -47,7 +47,7 @@ export function FileManagerToolbar({
         onChange={(layoutSize) => updatePreference({ layoutSize })}
         disabled={isBusy}
       />
-    </GlassSurface>
+    </ToolbarStrip>
   )
 }
 

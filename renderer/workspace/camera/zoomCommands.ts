@@ -1,0 +1,42 @@
+import { animateViewport, canvasCamera, getCurrentViewport } from '../../canvas/camera/viewportMotion'
+import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
+import { setCanvasScale } from '../../canvas/interaction/canvasInteraction'
+import { isEditable } from '../../shell/kit/isEditable'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { readVisibleElements } from '../visibleElements'
+import { workspaceStore } from '../workspaceStore'
+
+/** Of the whole scale, not of the present one. */
+const ZOOM_STEP = 0.1
+const FIT_DURATION = 320
+
+export function stepZoom(steps: 1 | -1): void {
+  workspaceStore.setState({ openMenu: null })
+  setCanvasScale(getCurrentViewport().scale + steps * ZOOM_STEP)
+}
+
+export function fitAllVisibleElements(): void {
+  workspaceStore.setState({ openMenu: null })
+  const viewport = fitElementsViewport(readVisibleElements(), canvasCamera.getState().size)
+  if (viewport) animateViewport(viewport, FIT_DURATION)
+}
+
+/** The keys that enlarge the board, while nothing covers it. */
+export function useZoomKeys(isActive: boolean): void {
+  useKeyLayer(isActive, {
+    last(event) {
+      const zoom = isEditable(event.target) ? undefined : findZoom(event)
+      if (!zoom) return
+      event.preventDefault()
+      zoom()
+    },
+  })
+}
+
+function findZoom({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
+  if (ctrlKey || metaKey) {
+    if (key === '+' || key === '=' || code === 'Equal') return () => stepZoom(1)
+    if (key === '-' || key === '_' || code === 'Minus') return () => stepZoom(-1)
+  } else if (shiftKey && code === 'Digit1') return fitAllVisibleElements
+  return undefined
+}

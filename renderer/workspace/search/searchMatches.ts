@@ -1,0 +1,66 @@
+import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
+import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { canvasDocument, selectSingle } from '../../canvas/document/canvasDocument'
+import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { toSearchText } from '../../canvascore/organize/searchText'
+import { useStore } from '../../shell/store/createStore'
+import { workspaceStore } from '../workspaceStore'
+
+/** What a search looks through, by asset: that of an element with another place is the same. */
+const searchTexts = new WeakMap<CanvasImageElement['asset'], string>()
+
+let known: {
+  readonly elements: readonly CanvasElement[]
+  readonly query: string
+  readonly matches: readonly CanvasImageElement[]
+} = { elements: [], query: '', matches: [] }
+
+/** Searching goes on from here. */
+let nextIndex = 0
+
+/** The images of the whole space that the sidebar's search finds, also those that are not shown. */
+export function readSearchMatches(): readonly CanvasImageElement[] {
+  const { structureElements: elements } = canvasDocument.getState()
+  const query = workspaceStore.getState().structureQuery
+  if (query !== known.query) nextIndex = 0
+  if (query !== known.query || elements !== known.elements) {
+    known = { elements, query, matches: findMatches(elements, toSearchText(query.trim())) }
+  }
+  return known.matches
+}
+
+export function useSearchMatches(): readonly CanvasImageElement[] {
+  useStore(workspaceStore, readSearchMatches)
+  return useStore(canvasDocument, readSearchMatches)
+}
+
+/** Chooses one match after the other and shows it. After the last, the first comes again. */
+export function locateNextSearchMatch(): void {
+  const matches = readSearchMatches()
+  const target = matches[nextIndex % matches.length]
+  if (!target) return
+  nextIndex = (nextIndex % matches.length) + 1
+  selectSingle(target.id)
+  const viewport = fitElementsViewport([target], canvasCamera.getState().size)
+  if (viewport) setViewportImmediate(viewport)
+}
+
+const NO_MATCHES: readonly CanvasImageElement[] = []
+
+function findMatches(elements: readonly CanvasElement[], query: string): readonly CanvasImageElement[] {
+  if (!query) return NO_MATCHES
+  return elements.filter(
+    (element): element is CanvasImageElement =>
+      element.kind === 'image' && readSearchText(element).includes(query),
+  )
+}
+
+function readSearchText({ label, asset }: CanvasImageElement): string {
+  let text = searchTexts.get(asset)
+  if (text === undefined) {
+    const { title, originalName, sourceRelativePath, folderPath } = asset
+    text = toSearchText([title, label, originalName, sourceRelativePath, folderPath].filter(Boolean).join(' '))
+    searchTexts.set(asset, text)
+  }
+  return text
+}
