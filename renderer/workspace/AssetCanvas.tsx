@@ -9,10 +9,15 @@ import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
+import { CanvasVirtualScrollbar } from './camera/CanvasVirtualScrollbar'
 import { followLayout, handleImageAspectRatioChange } from './camera/responsiveLayout'
+import { useZoomKeys } from './camera/zoomCommands'
 import { toggleSidebar } from './folders/sidebarWidth'
 import { WorkspaceSidebar } from './folders/WorkspaceSidebar'
+import { SearchHighlightLayer } from './search/SearchHighlightLayer'
+import { SearchResultBar } from './search/SearchResultBar'
 import { RestoreSpaceDialog } from './spaceversions/RestoreSpaceDialog'
+import { WorkspaceToolbar } from './toolbar/WorkspaceToolbar'
 import { useVisibleElements } from './visibleElements'
 import { leaveSpace, resetForSpace, workspaceStore } from './workspaceStore'
 
@@ -28,7 +33,9 @@ export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
   const isSidebarOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
   return (
     <WorkspaceFrame>
-      <div className="workspace-board">{isReady && <Board host={host} />}</div>
+      <div id="workspace-board" className="workspace-board">
+        {isReady && <Board host={host} />}
+      </div>
       <HeaderControls
         isSidebarOpen={isSidebarOpen}
         onToggleSidebar={toggleSidebar}
@@ -37,6 +44,8 @@ export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
         onCreateProject={host.onCreateProject}
       />
       <WorkspaceSidebar host={host} onOpenSpace={openProject} />
+      <WorkspaceToolbar host={host} />
+      <SearchResultBar />
       <RestoreSpaceDialog host={host} />
     </WorkspaceFrame>
   )
@@ -49,15 +58,25 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
     () => ({ left: width, top: 0, right: size.width, bottom: size.height }),
     [width, size],
   )
+  const folderScope = useStore(workspaceStore, (state) => state.activeFolderPath)
+  const { groupKey, layoutMode } = useStore(workspaceStore, (state) => state.arrangement)
   useEffect(followLayout, [])
+  useZoomKeys(true)
   return (
-    <CanvasStage
-      elements={useVisibleElements()}
-      bounds={bounds}
-      onPreview={() => {}}
-      onImageAspectRatioChange={handleImageAspectRatioChange}
-      onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
-    />
+    <>
+      <CanvasStage
+        elements={useVisibleElements()}
+        folderScope={folderScope}
+        groupKey={groupKey}
+        imageFit={layoutMode === 'square' ? 'cover' : 'contain'}
+        beneath={<SearchHighlightLayer />}
+        bounds={bounds}
+        onPreview={() => {}}
+        onImageAspectRatioChange={handleImageAspectRatioChange}
+        onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
+      />
+      <CanvasVirtualScrollbar />
+    </>
   )
 }
 

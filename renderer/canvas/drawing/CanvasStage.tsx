@@ -1,5 +1,5 @@
 import type { Layer as LayerNode } from 'konva/lib/Layer'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { Layer, Stage } from 'react-konva/lib/ReactKonvaCore'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
@@ -47,6 +47,8 @@ export interface CanvasStageProps extends InteractionEvents {
   /** The part of the canvas area that nothing covers; all of it when absent. */
   readonly bounds?: ScreenBounds
   readonly imageFit?: ImageFit
+  /** Drawn between the folders' frames and the pictures. */
+  readonly beneath?: ReactNode
   /** Something covers the board: its keys are somebody else's. */
   readonly isCovered?: boolean
   /** Has to stay the same function, or every picture is drawn anew. */
@@ -127,6 +129,7 @@ export function CanvasStage(props: CanvasStageProps) {
             groupKey={groupKey}
             theme={theme}
           />
+          {props.beneath}
           {visibleElements.map(
             (element) =>
               element.kind === 'image' && (

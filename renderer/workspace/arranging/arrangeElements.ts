@@ -83,7 +83,7 @@ export function describeOrder({ key, direction, groupKey }: Preference, count: n
 function chooseArrangement(change: Partial<Preference>): Preference {
   const { projectId, activeFolderPath, arrangement: before } = workspaceStore.getState()
   const arrangement = { ...before, ...change }
-  workspaceStore.setState({ arrangement })
+  workspaceStore.setState({ arrangement, openMenu: null })
   if (projectId) writeCanvasSortPreference(projectId, activeFolderPath, arrangement)
   return arrangement
 }

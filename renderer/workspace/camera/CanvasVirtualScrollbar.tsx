@@ -42,14 +42,18 @@ export function CanvasVirtualScrollbar() {
     return canvasCamera.subscribe(place)
   }, [content])
 
-  const readMetrics = () => getCanvasScrollbarMetrics(content, canvasCamera.getState().size, getCurrentViewport())
+  const readMetrics = () =>
+    getCanvasScrollbarMetrics(content, canvasCamera.getState().size, getCurrentViewport())
 
   const jump = (press: PointerEvent<HTMLElement>) => {
     const metrics = readMetrics()
     if (press.button !== 0 || !metrics) return
     press.preventDefault()
     const top = press.clientY - press.currentTarget.getBoundingClientRect().top
-    animateViewport(scrollToThumb(getCurrentViewport(), metrics, top - metrics.thumbHeight / 2), JUMP_DURATION)
+    animateViewport(
+      scrollToThumb(getCurrentViewport(), metrics, top - metrics.thumbHeight / 2),
+      JUMP_DURATION,
+    )
   }
 
   const drag = (press: PointerEvent<HTMLElement>) => {
@@ -63,7 +67,9 @@ export function CanvasVirtualScrollbar() {
     const { signal } = dragging
     const move = ({ pointerId, clientY }: globalThis.PointerEvent) => {
       if (pointerId !== press.pointerId) return
-      queueViewportDirect(scrollToThumb(getCurrentViewport(), start, start.thumbTop + clientY - press.clientY))
+      queueViewportDirect(
+        scrollToThumb(getCurrentViewport(), start, start.thumbTop + clientY - press.clientY),
+      )
     }
     const end = ({ pointerId }: globalThis.PointerEvent) => {
       if (pointerId !== press.pointerId) return

@@ -1,5 +1,5 @@
-import { animateViewport, canvasCamera, getCurrentViewport } from '../../canvas/camera/viewportMotion'
 import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
+import { animateViewport, canvasCamera, getCurrentViewport } from '../../canvas/camera/viewportMotion'
 import { setCanvasScale } from '../../canvas/interaction/canvasInteraction'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'

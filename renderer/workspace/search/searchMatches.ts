@@ -59,7 +59,9 @@ function readSearchText({ label, asset }: CanvasImageElement): string {
   let text = searchTexts.get(asset)
   if (text === undefined) {
     const { title, originalName, sourceRelativePath, folderPath } = asset
-    text = toSearchText([title, label, originalName, sourceRelativePath, folderPath].filter(Boolean).join(' '))
+    text = toSearchText(
+      [title, label, originalName, sourceRelativePath, folderPath].filter(Boolean).join(' '),
+    )
     searchTexts.set(asset, text)
   }
   return text

@@ -86,6 +86,10 @@ export function SortMenu({ onStatus }: Host) {
 export function WorkspaceMenu(props: Omit<ToolMenuProps<WorkspaceMenuName>, 'openMenu' | 'onOpenMenu'>) {
   const openMenu = useStore(workspaceStore, (state) => state.openMenu)
   return (
-    <ToolMenu {...props} openMenu={openMenu} onOpenMenu={(openMenu) => workspaceStore.setState({ openMenu })} />
+    <ToolMenu
+      {...props}
+      openMenu={openMenu}
+      onOpenMenu={(openMenu) => workspaceStore.setState({ openMenu })}
+    />
   )
 }
