@@ -25,12 +25,18 @@ await withVirtualDisplay(async () => {
 console.log(`Screenshots: ${target}`)
 process.exit()
 
+interface ShotsFile {
+  takeShots(studio: Studio): Promise<void>
+  /** Variables with which its application starts. */
+  readonly environment?: Readonly<Record<string, string>>
+}
+
 /** Each file has an application and a sample library of its own. */
 async function takeAll(file: string) {
-  const { takeShots } = (await import(join(folder, file))) as { takeShots: (studio: Studio) => Promise<void> }
+  const { takeShots, environment } = (await import(join(folder, file))) as ShotsFile
   const library = mkdtempSync(join(tmpdir(), 'briskloom-shots-'))
   await makeSampleLibrary(join(library, 'Inspiration'))
-  const studio = await openStudio(library, target)
+  const studio = await openStudio(library, target, environment)
   try {
     await takeShots(studio)
   } finally {

@@ -16,9 +16,14 @@ export interface Studio {
   readonly target: string
 }
 
-export async function openStudio(library: string, target: string): Promise<Studio> {
-  const application = await startApplication()
-  return { application, main: await application.getPage(), library, target }
+export async function openStudio(
+  library: string,
+  target: string,
+  environment: Readonly<Record<string, string>> = {},
+): Promise<Studio> {
+  const application = await startApplication({ environment })
+  const view = environment.BRISKLOOM_CANVAS_TEST ? 'canvas-test' : undefined
+  return { application, main: await application.getPage(view), library, target }
 }
 
 /** Makes a folder a space from the home screen, and waits until its pictures are there. */
