@@ -43,7 +43,7 @@ export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
         createLabel={t('添加空间')}
         onCreateProject={host.onCreateProject}
       />
-      <WorkspaceSidebar host={host} onOpenSpace={openProject} />
+      <WorkspaceSidebar host={host} isReady={isReady} onOpenSpace={openProject} />
       <WorkspaceToolbar host={host} />
       <SearchResultBar />
       <RestoreSpaceDialog host={host} />

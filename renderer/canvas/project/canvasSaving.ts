@@ -34,7 +34,7 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
 
   const write = async (board: Board): Promise<boolean> => {
     if (isSameBoard(board, saved) || board.elements.length >= tooMany) return true
-    const payload = await runInSlices(writeSteps(board))
+    const payload = await writeBoard(board)
     tooMany = payload === undefined ? board.elements.length : Number.POSITIVE_INFINITY
     const isSaved = payload !== undefined && (await storePayload(projectId, payload))
     if (isSaved) saved = board
@@ -89,10 +89,14 @@ async function storePayload(projectId: string, payload: string): Promise<boolean
   }
 }
 
+/** The board as JSON text, nothing when it is too long to be stored. */
+export function writeBoard(board = readBoard()): Promise<string | undefined> {
+  return runInSlices(writeSteps(board))
+}
+
 /** The longest part of an element, which changes least. */
 let assetTexts = new WeakMap<CanvasAsset, string>()
 
-/** The board as JSON text, nothing when it is too long to be stored. */
 function* writeSteps({ elements, ...rest }: Board): Generator<void, string | undefined> {
   const frame = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
   const start = frame.indexOf('"elements":[') + '"elements":['.length

@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { localizeSystemText, t } from '../language/t'
 import { AlertCircle, CheckCircle2, X } from './icons'
 import { joinClasses } from './joinClasses'
+import { useLatest } from './useLatest'
 import './MessageToasts.css'
 
 const SHOWN_DURATION = 2800
@@ -55,15 +56,17 @@ function MessageToast({ message, onClose }: MessageToastProps) {
   const [isHeld, setHeld] = useState(false)
   // A newer message keeps the toast of one that was about to leave.
   const isLeaving = leaving === message
+  const latest = useLatest(message)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same text again changes nothing, another one starts anew.
   useEffect(() => {
     if (isLeaving) {
-      const timer = setTimeout(onClose, LEAVING_DURATION, message)
+      const timer = setTimeout(() => onClose(latest.current), LEAVING_DURATION)
       return () => clearTimeout(timer)
     }
-    if (message.tone === 'error' || isHeld) return
-    const timer = setTimeout(setLeaving, SHOWN_DURATION, message)
+    if (tone === 'error' || isHeld) return
+    const timer = setTimeout(() => setLeaving(latest.current), SHOWN_DURATION)
     return () => clearTimeout(timer)
-  }, [message, onClose, isHeld, isLeaving])
+  }, [text, tone, onClose, isHeld, isLeaving])
   return (
     <div
       className={joinClasses('message-toast', `message-toast-${tone}`, isLeaving && 'message-toast-leaving')}

@@ -17,8 +17,12 @@ import { selectElementFromStructure, toggleElementsVisibility } from './structur
 /** Until it has slid out, a closing sidebar keeps its content. */
 const SLIDE_DURATION = 220
 
+const noElements: readonly CanvasElement[] = []
+
 export interface WorkspaceSidebarProps {
   readonly host: AssetCanvasRuntime
+  /** False while the board still holds another space's files, or none. */
+  readonly isReady: boolean
   onOpenSpace(projectId: string): void
 }
 
@@ -40,17 +44,19 @@ function ResizableSidebar({ children }: { readonly children: ReactNode }) {
   )
 }
 
-function Structure({ host, onOpenSpace }: WorkspaceSidebarProps) {
+function Structure({ host, isReady, onOpenSpace }: WorkspaceSidebarProps) {
   const hiddenElementIds = useStore(workspaceStore, (state) => state.hiddenElementIds)
   const structureQuery = useStore(workspaceStore, (state) => state.structureQuery)
   const activeFolderPath = useStore(workspaceStore, (state) => state.activeFolderPath)
   const { key, direction } = useStore(workspaceStore, (state) => state.arrangement)
   const elements = useListedElements()
+  const spaceHistory = useSpaceHistory(host)
   const edges = useStore(canvasDocument, (state) => state.edges)
   const selectedId = useStore(canvasDocument, (state) => state.selectedIds[0] ?? null)
   return (
     <CanvasStructurePanel
-      elements={elements}
+      elements={isReady ? elements : noElements}
+      loading={!isReady}
       edges={useMemo(() => edges.filter(({ state }) => state !== 'suggested'), [edges])}
       spaces={useListedSpaces(host)}
       activeSpaceId={host.project.id}
@@ -70,7 +76,7 @@ function Structure({ host, onOpenSpace }: WorkspaceSidebarProps) {
       onOpenSpace={onOpenSpace}
       onRevealSpace={host.onRevealProjectDirectory}
       onRemoveSpace={host.onRemoveProject}
-      spaceHistory={useSpaceHistory(host)}
+      spaceHistory={isReady ? spaceHistory : undefined}
     />
   )
 }

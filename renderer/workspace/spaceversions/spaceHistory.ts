@@ -1,7 +1,8 @@
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
-import { canvasDocument, restoreCanvas } from '../../canvas/document/canvasDocument'
-import { createCanvasProjectPayload, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
+import { setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { restoreCanvas } from '../../canvas/document/canvasDocument'
+import { writeBoard } from '../../canvas/project/canvasSaving'
+import { normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { readErrorText } from '../../preview/readErrorText'
 import { t } from '../../shell/language/t'
@@ -30,10 +31,10 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
   const { projectId } = actions
   if (workspaceStore.getState().spaceVersionSaving) return false
   workspaceStore.setState({ spaceVersionSaving: true })
-  const { elements, edges } = canvasDocument.getState()
-  const board = createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live })
   try {
-    const version = await actions.createSpaceVersion(JSON.stringify(board), note)
+    const board = await writeBoard()
+    if (board === undefined) throw new Error('The board is too long.')
+    const version = await actions.createSpaceVersion(board, note)
     if (isOpenSpace(projectId)) {
       workspaceStore.setState(({ spaceVersions }) => ({
         spaceVersions: [version, ...spaceVersions.filter(({ id }) => id !== version.id)],
