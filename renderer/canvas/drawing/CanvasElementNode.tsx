@@ -17,6 +17,7 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
+import { IS_EDITING } from '../interaction/editMode'
 import { ELEMENT_PARTS } from '../interaction/elementParts'
 import type { PictureAttributes } from '../interaction/elementPointer'
 import { drawElement, type ElementLook } from './drawElement'
@@ -117,7 +118,13 @@ export const CanvasElementNode = memo(function CanvasElementNode({
     aspectRatio: picture && picture.width / picture.height,
   }
   return (
-    <Group ref={group} id={element.id} {...turnAboutMiddle(element, box)} opacity={isDimmed ? 0.55 : 1}>
+    <Group
+      ref={group}
+      id={element.id}
+      {...turnAboutMiddle(element, box)}
+      opacity={isDimmed ? 0.55 : 1}
+      draggable={IS_EDITING}
+    >
       <Shape
         ref={shape}
         name={ELEMENT_PARTS.image}

@@ -1,15 +1,13 @@
 import type { Layer as LayerNode } from 'konva/lib/Layer'
-import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Layer, Stage } from 'react-konva/lib/ReactKonvaCore'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { useStore } from '../../shell/store/createStore'
-import { useDrawingTheme } from '../../shell/theme/useDrawingTheme'
 import type { ScreenBounds } from '../camera/getCanvasScaleTarget'
 import { useViewportSize } from '../camera/useViewportSize'
-import { canvasCamera, setCanvasSize } from '../camera/viewportMotion'
-import { canvasDocument } from '../document/canvasDocument'
+import { setCanvasSize } from '../camera/viewportMotion'
 import {
   canvasInteraction,
   followGestures,
@@ -17,6 +15,7 @@ import {
   handleStagePointerUp,
 } from '../interaction/canvasInteraction'
 import { useCanvasKeys } from '../interaction/canvasKeys'
+import { handleDragEnd, handleDragMove, handleDragStart } from '../interaction/dragElement'
 import {
   handleElementClick,
   handleElementMenu,
@@ -28,19 +27,14 @@ import {
   disconnectInteraction,
   type InteractionEvents,
 } from '../interaction/interactionHost'
-import { CanvasElementNode } from './CanvasElementNode'
-import { CanvasFolderGroups } from './CanvasFolderGroups'
-import { CanvasGround } from './CanvasGround'
+import { CanvasContent } from './CanvasContent'
 import './CanvasStage.css'
 import { followCamera } from './followCamera'
-import { measureNameRoom } from './nameRoom'
 import type { ImageFit } from './pictureBox'
-import { getCoveringVariant } from './pictureSource'
-import { findVisibleElements, getCanvasRenderBounds } from './renderWindow'
 
 export interface CanvasStageProps extends InteractionEvents {
-  /** What is displayed of the board; all of it when absent. */
-  readonly elements?: readonly CanvasElement[]
+  /** What is displayed of the board. */
+  readonly elements: readonly CanvasElement[]
   /** The folder that is being looked at. */
   readonly folderScope?: string | null
   readonly groupKey?: CanvasGroupKey
@@ -55,49 +49,33 @@ export interface CanvasStageProps extends InteractionEvents {
   onImageAspectRatioChange?(elementId: string, ratio: number): void
 }
 
-/** Nothing leads to edit mode: elements stay where the layouts put them. */
-const IS_EDITING = false
-
 /** The board itself: its pictures under the camera, and what the pointer and the keys do with them. */
 export function CanvasStage(props: CanvasStageProps) {
-  const { folderScope, groupKey, imageFit = 'contain', isCovered = false, onImageAspectRatioChange } = props
+  const {
+    elements,
+    folderScope,
+    groupKey,
+    imageFit,
+    beneath,
+    isCovered = false,
+    onImageAspectRatioChange,
+  } = props
   const area = useRef<HTMLDivElement>(null)
   const layer = useRef<LayerNode>(null)
-  const theme = useDrawingTheme()
   const size = useViewportSize(area)
-  const viewport = useStore(canvasCamera, (camera) => camera.rendered)
-  const documentElements = useStore(canvasDocument, (document) => document.elements)
-  const structureElements = useStore(canvasDocument, (document) => document.structureElements)
-  const selectedIds = useStore(canvasDocument, (document) => document.selectedIds)
-  const draggingElementId = useStore(canvasDocument, (document) => document.draggingElementId)
-  const hoveredId = useStore(canvasInteraction, (interaction) => interaction.hoveredId)
   const hoveredPart = useStore(canvasInteraction, (interaction) => interaction.hoveredPart)
   const isPanning = useStore(canvasInteraction, (interaction) => interaction.isPanning)
   const isFraming = useStore(canvasInteraction, (interaction) => interaction.frameSelect !== null)
-  const elements = props.elements ?? documentElements
-  const selected = useMemo(() => new Set(selectedIds), [selectedIds])
-  const [selectedId] = selectedIds
-  const visibleElements = useMemo(
-    () =>
-      findVisibleElements(elements, getCanvasRenderBounds(viewport, size), [
-        selectedId,
-        hoveredId,
-        draggingElementId,
-      ]),
-    [elements, viewport, size, selectedId, hoveredId, draggingElementId],
-  )
-  const nameRoom = useMemo(() => measureNameRoom(visibleElements), [visibleElements])
   useCanvasKeys(!isCovered)
 
   useLayoutEffect(() => setCanvasSize(size), [size])
   useLayoutEffect(() => (layer.current ? followCamera(layer.current) : undefined), [])
   useLayoutEffect(() => (area.current ? followGestures(area.current) : undefined), [])
   useLayoutEffect(() => {
-    if (area.current) connectInteraction({ ...props, area: area.current, elements, isEditing: IS_EDITING })
+    if (area.current) connectInteraction({ ...props, area: area.current })
   })
   useLayoutEffect(() => disconnectInteraction, [])
 
-  const pixels = viewport.scale * devicePixelRatio
   return (
     <div
       ref={area}
@@ -121,32 +99,18 @@ export function CanvasStage(props: CanvasStageProps) {
           onMouseOver={handleElementOver}
           onMouseOut={handleElementOut}
           onContextMenu={handleElementMenu}
+          onDragStart={handleDragStart}
+          onDragMove={handleDragMove}
+          onDragEnd={handleDragEnd}
         >
-          <CanvasGround theme={theme} />
-          <CanvasFolderGroups
-            elements={props.elements ?? structureElements}
+          <CanvasContent
+            elements={elements}
             folderScope={folderScope}
             groupKey={groupKey}
-            theme={theme}
+            imageFit={imageFit}
+            beneath={beneath}
+            onImageAspectRatioChange={onImageAspectRatioChange}
           />
-          {props.beneath}
-          {visibleElements.map(
-            (element) =>
-              element.kind === 'image' && (
-                <CanvasElementNode
-                  key={element.id}
-                  element={element}
-                  isSelected={selected.has(element.id)}
-                  isHovered={hoveredId === element.id}
-                  isDimmed={false}
-                  imageFit={imageFit}
-                  variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}
-                  nameRoom={nameRoom.get(element) ?? 0}
-                  theme={theme}
-                  onImageAspectRatioChange={onImageAspectRatioChange}
-                />
-              ),
-          )}
         </Layer>
       </Stage>
     </div>

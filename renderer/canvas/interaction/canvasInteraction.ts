@@ -15,6 +15,7 @@ import {
 } from '../camera/viewportMotion'
 import { canvasDocument, selectElements, selectSingle, setSelectedEdgeId } from '../document/canvasDocument'
 import { beginConnector, finishConnector, moveConnector } from './drawConnector'
+import { IS_EDITING } from './editMode'
 import { ELEMENT_PARTS, type ElementPart } from './elementParts'
 import { beginFrame, type FrameSelect, findFramedIds } from './frameSelect'
 import { interactionHost, toScreenPoint } from './interactionHost'
@@ -118,7 +119,7 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
   }
   // In edit mode a press on an element moves that, and with Shift it only selects.
   const isOnNode = [ELEMENT_PARTS.image, ELEMENT_PARTS.group].some((name) => name === target.name())
-  if (isOnBackground || (isOnNode && !evt.shiftKey && !host.isEditing)) pan = { start, viewport }
+  if (isOnBackground || (isOnNode && !evt.shiftKey && !IS_EDITING)) pan = { start, viewport }
 }
 
 function isGesturing(): boolean {
@@ -227,8 +228,8 @@ export function setCanvasScale(scale: number, { animate = true } = {}): void {
   }
   if (scale < MIN_SCALE) tellMinimumScale()
   const next = clamp(scale, MIN_SCALE, MAX_SCALE)
-  const { elements = [], bounds } = interactionHost() ?? {}
   const { selectedIds } = canvasDocument.getState()
+  const { elements = [], bounds } = interactionHost() ?? {}
   const { anchor, focusWorld } = getCanvasScaleTarget(
     viewport,
     canvasCamera.getState().size,

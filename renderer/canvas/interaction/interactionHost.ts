@@ -12,8 +12,6 @@ export interface InteractionHost extends InteractionEvents {
   readonly elements: readonly CanvasElement[]
   /** The part of the canvas area that nothing covers; all of it when absent. */
   readonly bounds?: ScreenBounds
-  /** Elements can be moved and connected. */
-  readonly isEditing: boolean
 }
 
 /** What the board tells its view. */

@@ -1,0 +1,118 @@
+import { useMemo } from 'react'
+import { getRelationshipChain, type RelationshipChain } from '../../canvascore/relations/relationGraph'
+import { useStore } from '../../shell/store/createStore'
+import { useDrawingTheme } from '../../shell/theme/useDrawingTheme'
+import { canvasCamera } from '../camera/viewportMotion'
+import { canvasDocument } from '../document/canvasDocument'
+import { canvasInteraction } from '../interaction/canvasInteraction'
+import { IS_EDITING } from '../interaction/editMode'
+import { CanvasConnectionHandle } from './CanvasConnectionHandle'
+import { CanvasEdgeNode } from './CanvasEdgeNode'
+import { CanvasElementNode } from './CanvasElementNode'
+import { CanvasFolderGroups } from './CanvasFolderGroups'
+import { CanvasFrameSelect } from './CanvasFrameSelect'
+import { CanvasGround } from './CanvasGround'
+import { CanvasGroupNode } from './CanvasGroupNode'
+import type { CanvasStageProps } from './CanvasStage'
+import { CanvasVersionStacks } from './CanvasVersionStacks'
+import { DraftEdgeNode } from './DraftEdgeNode'
+import { measureNameRoom } from './nameRoom'
+import { getCoveringVariant } from './pictureSource'
+import { findVisibleEdges, findVisibleElements, getCanvasRenderBounds } from './renderWindow'
+
+type CanvasContentProps = Pick<
+  CanvasStageProps,
+  'elements' | 'folderScope' | 'groupKey' | 'imageFit' | 'beneath' | 'onImageAspectRatioChange'
+>
+
+/** How far around an element its relations stand out, and how many of them. */
+const RELATION_FOCUS = { maxDepth: 1, maxEdges: 48 }
+
+/** All that stands on the board, from back to front. */
+export function CanvasContent({
+  elements,
+  folderScope,
+  groupKey,
+  imageFit = 'contain',
+  beneath,
+  onImageAspectRatioChange,
+}: CanvasContentProps) {
+  const theme = useDrawingTheme()
+  const viewport = useStore(canvasCamera, (camera) => camera.rendered)
+  const size = useStore(canvasCamera, (camera) => camera.size)
+  const document = useStore(canvasDocument, (state) => state)
+  const hoveredId = useStore(canvasInteraction, (interaction) => interaction.hoveredId)
+  const { selectedIds, selectedEdgeId, draggingElementId } = document
+  const selected = useMemo(() => new Set(selectedIds), [selectedIds])
+  const visibleElements = useMemo(
+    () => findVisibleElements(elements, getCanvasRenderBounds(viewport, size), [draggingElementId]),
+    [elements, viewport, size, draggingElementId],
+  )
+  const nameRoom = useMemo(() => measureNameRoom(visibleElements), [visibleElements])
+  const edges = useMemo(
+    () => document.edges.filter(({ state }) => IS_EDITING || state !== 'suggested'),
+    [document.edges],
+  )
+  const visibleEdges = useMemo(
+    () => findVisibleEdges(edges, elements, visibleElements),
+    [edges, elements, visibleElements],
+  )
+  const focusId = hoveredId ?? selectedIds[0]
+  const chain = useMemo((): RelationshipChain | undefined => {
+    const found = edges.length > 0 && getRelationshipChain(edges, focusId, RELATION_FOCUS)
+    return found && found.edgeIds.size > 0 ? found : undefined
+  }, [edges, focusId])
+
+  const pixels = viewport.scale * devicePixelRatio
+  return (
+    <>
+      <CanvasGround theme={theme} />
+      <CanvasFolderGroups elements={elements} folderScope={folderScope} groupKey={groupKey} theme={theme} />
+      {visibleEdges.map(({ edge, source, target }) => (
+        <CanvasEdgeNode
+          key={edge.id}
+          edge={edge}
+          source={source}
+          target={target}
+          isSelected={edge.id === selectedEdgeId}
+          isHighlighted={chain?.edgeIds.has(edge.id) ?? false}
+          isDimmed={chain ? !chain.edgeIds.has(edge.id) : false}
+          theme={theme}
+        />
+      ))}
+      {beneath}
+      <CanvasVersionStacks visibleElements={visibleElements} theme={theme} />
+      {visibleElements.map((element) => {
+        const state = {
+          isSelected: selected.has(element.id),
+          isHovered: hoveredId === element.id,
+          isDimmed: chain ? !chain.elementIds.has(element.id) : false,
+          theme,
+        }
+        return element.kind === 'group' ? (
+          <CanvasGroupNode key={element.id} {...state} element={element} />
+        ) : (
+          <CanvasElementNode
+            key={element.id}
+            {...state}
+            element={element}
+            imageFit={imageFit}
+            variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}
+            nameRoom={nameRoom.get(element) ?? 0}
+            onImageAspectRatioChange={onImageAspectRatioChange}
+          />
+        )
+      })}
+      {IS_EDITING && <DraftEdgeNode theme={theme} />}
+      {IS_EDITING &&
+        visibleElements.map(
+          (element) =>
+            element.kind === 'image' &&
+            element.id === hoveredId && (
+              <CanvasConnectionHandle key={element.id} element={element} theme={theme} />
+            ),
+        )}
+      <CanvasFrameSelect theme={theme} />
+    </>
+  )
+}
