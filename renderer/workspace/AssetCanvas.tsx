@@ -14,6 +14,7 @@ import { followLayout, handleImageAspectRatioChange } from './camera/responsiveL
 import { useZoomKeys } from './camera/zoomCommands'
 import { toggleSidebar } from './folders/sidebarWidth'
 import { WorkspaceSidebar } from './folders/WorkspaceSidebar'
+import { BoardPreview, openImagePreview } from './preview/previewHosting'
 import { SearchHighlightLayer } from './search/SearchHighlightLayer'
 import { SearchResultBar } from './search/SearchResultBar'
 import { RestoreSpaceDialog } from './spaceversions/RestoreSpaceDialog'
@@ -47,6 +48,7 @@ export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
       <WorkspaceToolbar host={host} />
       <SearchResultBar />
       <RestoreSpaceDialog host={host} />
+      <BoardPreview host={host} />
     </WorkspaceFrame>
   )
 }
@@ -61,7 +63,8 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
   const folderScope = useStore(workspaceStore, (state) => state.activeFolderPath)
   const { groupKey, layoutMode } = useStore(workspaceStore, (state) => state.arrangement)
   useEffect(followLayout, [])
-  useZoomKeys(true)
+  const isCovered = useStore(workspaceStore, (state) => state.previewElementId !== null)
+  useZoomKeys(!isCovered)
   return (
     <>
       <CanvasStage
@@ -71,7 +74,8 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
         imageFit={layoutMode === 'square' ? 'cover' : 'contain'}
         beneath={<SearchHighlightLayer />}
         bounds={bounds}
-        onPreview={() => {}}
+        onPreview={(element, origin) => openImagePreview(element, host, origin)}
+        isCovered={isCovered}
         onImageAspectRatioChange={handleImageAspectRatioChange}
         onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
       />

@@ -4,6 +4,7 @@ import {
   desktopCanvasLayoutPreference,
 } from '../canvascore/organize/sortPreference'
 import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/sidebarMemory'
+import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 
 export type WorkspaceMenuName = 'layout' | 'group' | 'sort' | 'views' | 'zoom'
@@ -29,6 +30,13 @@ export interface WorkspaceState {
   /** Elements that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
 
+  /** The image in the preview. */
+  readonly previewElementId: string | null
+  /** Where that image is on the board, when the preview opens or closes. */
+  readonly previewOrigin: PreviewOpenOrigin | null
+  /** The window fills the screen. */
+  readonly isFullScreen: boolean
+
   readonly spaceHistoryOpen: boolean
   /** The kept states of the space, the newest first. */
   readonly spaceVersions: readonly ProjectSpaceVersion[]
@@ -44,6 +52,8 @@ const FIRST_SPACE_STATE = {
   structureQuery: '',
   activeFolderPath: null,
   hiddenElementIds: new Set<string>(),
+  previewElementId: null,
+  previewOrigin: null,
   spaceHistoryOpen: false,
   spaceVersions: [],
   spaceVersionsLoading: false,
@@ -61,6 +71,7 @@ export const workspaceStore = createStore<WorkspaceState>({
   sidebarResizing: false,
   openMenu: null,
   isMinimapOpen: false,
+  isFullScreen: false,
 })
 
 /** Begins afresh with a space. The sidebar stays as it is. */

@@ -1,4 +1,6 @@
+import type { Container } from 'konva/lib/Container'
 import type { KonvaEventObject, Node } from 'konva/lib/Node'
+import { stages } from 'konva/lib/Stage'
 import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
 import { canvasDocument } from '../document/canvasDocument'
 import {
@@ -55,6 +57,13 @@ export function handleElementOut({ target }: PointerEvent): void {
 export function handleElementMenu({ evt, target }: KonvaEventObject<MouseEvent>): void {
   const found = findElement(target)
   if (found) openContextMenu(found.elementId, evt)
+}
+
+/** Where an element's picture lies on the page; nothing when it is not drawn. */
+export function findPreviewOrigin(elementId: string): PreviewOpenOrigin | null {
+  const [stage] = stages
+  const picture = stage?.findOne<Container>(`#${elementId}`)?.findOne(`.${ELEMENT_PARTS.image}`)
+  return picture ? measurePreviewOrigin(picture) : null
 }
 
 /** Where a picture lies on the page and what it shows. */
