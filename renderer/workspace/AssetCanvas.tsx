@@ -1,5 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useMemo } from 'react'
 import { canvasCamera } from '../canvas/camera/viewportMotion'
+import { canvasDocument } from '../canvas/document/canvasDocument'
+import { CanvasMinimapView } from '../canvas/drawing/CanvasMinimapView'
 import { CanvasStage } from '../canvas/drawing/CanvasStage'
 import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
 import { HeaderControls } from '../filemanager/sidebar/HeaderControls'
@@ -22,8 +24,14 @@ import { WorkspaceToolbar } from './toolbar/WorkspaceToolbar'
 import { useVisibleElements } from './visibleElements'
 import { leaveSpace, resetForSpace, workspaceStore } from './workspaceStore'
 
+export interface AssetCanvasProps {
+  readonly host: AssetCanvasRuntime
+  /** Stands over the board, but beneath the preview. */
+  readonly children?: ReactNode
+}
+
 /** The board of an open space, with all that stands around it. */
-export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
+export function AssetCanvas({ host, children }: AssetCanvasProps) {
   useAppLanguage()
   const projectId = host.project.id
   useLayoutEffect(() => {
@@ -48,6 +56,7 @@ export function AssetCanvas({ host }: { readonly host: AssetCanvasRuntime }) {
       <WorkspaceToolbar host={host} />
       <SearchResultBar />
       <RestoreSpaceDialog host={host} />
+      {children}
       <BoardPreview host={host} />
     </WorkspaceFrame>
   )
@@ -80,7 +89,21 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
         onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
       />
       <CanvasVirtualScrollbar />
+      <MinimapPanel />
     </>
+  )
+}
+
+function MinimapPanel() {
+  const isOpen = useStore(workspaceStore, (state) => state.isMinimapOpen)
+  const edges = useStore(canvasDocument, (document) => document.edges)
+  const elements = useVisibleElements()
+  return (
+    isOpen && (
+      <div className="workspace-minimap">
+        <CanvasMinimapView elements={elements} edges={edges} />
+      </div>
+    )
   )
 }
 

@@ -5,11 +5,10 @@ import './CanvasTestView.css'
 /** An open space as a board, marked as what only developers get to see. It stays while spaces change. */
 export function CanvasTestView(host: AssetCanvasRuntime) {
   return (
-    <>
-      <AssetCanvas host={host} />
+    <AssetCanvas host={host}>
       <p className="canvas-test-badge" role="status">
         画布测试 · {host.project.name}
       </p>
-    </>
+    </AssetCanvas>
   )
 }
