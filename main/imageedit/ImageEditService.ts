@@ -23,7 +23,7 @@ import type {
 import type { MessageKey } from '../../contracts/language/english'
 import { translate } from '../../contracts/language/translate'
 import { UserError } from '../../contracts/language/UserError'
-import { getSharedContentStoreRoot } from '../library/contents/contentBlobs'
+import { ensureContentBlob, getSharedContentStoreRoot } from '../library/contents/contentBlobs'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import { describeFailure } from '../library/describeFailure'
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
@@ -60,13 +60,16 @@ export class ImageEditService {
 
   /** Fails for a picture that can't be edited. */
   async getSource(assetId: string): Promise<ImageEditorGetSourceResult> {
-    const { asset, source } = await this.#openSource(assetId)
+    const { asset, source, content } = await this.#openSource(assetId)
+    // Another program may overwrite the file before the edit is saved.
+    if (content.expected) await ensureContentBlob(content.path, this.#storeRoot, source.contentHash)
     return { asset, source }
   }
 
   async saveCrop(request: ImageEditorCropRequest): Promise<ImageEditorSaveCropResult> {
-    const { asset, source, content } = await this.#openSource(request.assetId)
-    if (source.versionId !== request.baseVersionId) throw new UserError('图片版本已变化，请重新打开编辑')
+    const { asset, source, content } = await this.#openSource(request.assetId, request.baseVersionId)
+    const isReplaced = asset.workingVersionId !== source.versionId
+    if (isReplaced && request.saveMode !== 'new_asset') throw new UserError('图片版本已变化，请重新打开编辑')
     const edit = checkEdit(request, source)
     const label = describeEdit(edit, source)
     const { width, height } = edit.crop
@@ -93,8 +96,14 @@ export class ImageEditService {
     }
   }
 
+  get #storeRoot(): string {
+    return getSharedContentStoreRoot(this.#stores.contentStoreBaseRoot)
+  }
+
+  /** The version that is in use, or the one that was when the picture was opened. */
   async #openSource(
     assetId: string,
+    openedVersionId?: string,
   ): Promise<{ asset: DesktopAsset; source: ImageEditorSource; content: ReferencedContent }> {
     const { assets, projects, contentStoreBaseRoot } = this.#stores
     const asset = assets.getById(assetId)
@@ -102,7 +111,8 @@ export class ImageEditService {
     const { projectId, sourceRelativePath } = asset
     const isEditable = EDITABLE_EXTENSIONS.has(pathExtension(sourceRelativePath).slice(1))
     if (!isEditable) throw new UserError('当前图片格式暂不支持裁剪')
-    const version = asset.versions.find(({ id }) => id === asset.workingVersionId)
+    const wantedId = openedVersionId ?? asset.workingVersionId
+    const version = asset.versions.find(({ id }) => id === wantedId)
     if (!version) throw new UserError('素材缺少当前版本')
     const { id: versionId, contentHash } = version
     const { sourceDirectory } = projects.requireById(projectId)
@@ -140,11 +150,10 @@ export class ImageEditService {
     renderedPath: string,
     label: string,
   ): Promise<DesktopAsset> {
-    const { assets, assetImports, thumbnailCacheRoot, contentStoreBaseRoot } = this.#stores
-    const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
+    const { assets, assetImports, thumbnailCacheRoot } = this.#stores
     const { contentHash, path } = await ensureContentBlobAndThumbnailFromSource(
       renderedPath,
-      storeRoot,
+      this.#storeRoot,
       thumbnailCacheRoot,
       'canvas',
     )

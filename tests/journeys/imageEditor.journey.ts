@@ -143,7 +143,7 @@ test('the saved file looks like the stage, and its history brings the first one 
   await main.locator('.preview-panel').waitFor({ state: 'detached' })
 })
 
-test('edits are kept as a new file, not lost by closing, and refused over a newer version', async () => {
+test('edits are kept as a new file, not lost by closing, and never put over a newer version', async () => {
   const original = readFileSync(at('stones.jpg'))
   const editor = await openEditor('stones')
   await editor.evaluate(() => {
@@ -180,8 +180,11 @@ test('edits are kept as a new file, not lost by closing, and refused over a newe
   await second.getByRole('alert').filter({ hasText: '图片版本已变化，请重新打开编辑' }).waitFor()
   expect(await button('完成保存', second).isEnabled()).toBe(true)
   expect(readFileSync(at('stones.jpg'))).toEqual(readFileSync(sample('arches')))
-  const discarded = second.waitForEvent('close')
-  await second.keyboard.press('Escape')
-  await button('放弃修改', second).click()
-  await discarded
+  await button('完成保存', second).click()
+  const saved = second.waitForEvent('close')
+  await button('另存为新图', second).click()
+  await saved
+  await card('stones (裁剪) (2)').waitFor(SCAN)
+  const mirrored = await sharp(original).flop().toBuffer()
+  expect(await compare(mirrored, at('stones (裁剪) (2).jpg'))).toBeLessThan(3)
 })
