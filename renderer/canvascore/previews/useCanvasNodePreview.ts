@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { readAssetAddress } from '../../../contracts/assets/assetAddress'
+import { useAppLanguage } from '../../shell/language/appLanguage'
 import { createStore, useStore } from '../../shell/store/createStore'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { fileExtension, getAssetKindSource } from '../organize/fileKinds'
@@ -34,7 +35,9 @@ export function useCanvasNodePreview(
   const source = kind === 'none' ? '' : getPreviewSource(element)
   const projectId = readAssetAddress(source)?.projectId ?? ''
   const revision = useStore(companionRevisions, (revisions) => revisions[projectId] ?? 0)
-  const key = source && previewKey(kind, source, element, revision)
+  // Some pictures hold words.
+  const language = useAppLanguage()
+  const key = source && `${previewKey(kind, source, element, revision)}:${language}`
   const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as HTMLCanvasElement | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the file's picture is another one.
