@@ -12,7 +12,7 @@ const MOST_CHARACTERS = 50_000_000
 /** Elements between two looks at the clock. */
 const STEP_ELEMENTS = 128
 
-type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'>
+export type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'>
 
 export interface CanvasSaving {
   /** Saves at once, behind the saves that are under way. Answers false when that failed. */

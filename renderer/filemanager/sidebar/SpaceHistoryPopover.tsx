@@ -117,12 +117,14 @@ function VersionRow({ version, isNewest, history }: VersionRowProps) {
           {isNewest && <em>{t('最新记录')}</em>}
         </h4>
         <p className="even-figures">
-          {kindLabel(kind)}
-          <Image size={11} aria-hidden="true" />
-          {formatCount(imageCount)}
-          <FolderTree size={11} aria-hidden="true" />
-          {formatCount(groupCount)}
-          <time dateTime={createdAt}>{formatFileTime(createdAt)}</time>
+          <span>{kindLabel(kind)}</span>
+          <span>
+            <Image size={11} aria-hidden="true" />
+            {formatCount(imageCount)}
+            <FolderTree size={11} aria-hidden="true" />
+            {formatCount(groupCount)}
+            <time dateTime={createdAt}>{formatFileTime(createdAt)}</time>
+          </span>
         </p>
       </div>
       <button
@@ -150,7 +152,7 @@ function kindLabel(kind: ProjectSpaceVersion['kind']): string {
 }
 
 /** A note stands as it was written; the names that the library gives are texts of the system. */
-function displayName({ kind, name }: ProjectSpaceVersion): string {
+export function displayName({ kind, name }: ProjectSpaceVersion): string {
   if (kind !== 'manual') return localizeSystemText(name)
-  return /^空间版本 V\d+$/.test(name) ? t('未添加说明') : name
+  return /^(空间版本 V\d+|未添加说明)$/.test(name) ? t('未添加说明') : name
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { displayName } from '../../filemanager/sidebar/SpaceHistoryPopover'
 import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { CheckCircle2, FolderTree, Image } from '../../shell/kit/icons'
 import { formatCount } from '../../shell/language/countText'
@@ -28,7 +29,7 @@ export function RestoreSpaceDialog({ host }: { readonly host: AssetCanvasRuntime
       {version && (
         <div className="restored-space">
           <b>V{ordinal}</b>
-          <h3 className="cut-text">{version.name || t('未添加说明')}</h3>
+          <h3 className="cut-text">{displayName(version)}</h3>
           <time dateTime={version.createdAt}>{formatVersionTime(version.createdAt)}</time>
           <p className="even-figures">
             <Image size={13} aria-hidden="true" />

@@ -1,7 +1,9 @@
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
-import { setViewportImmediate } from '../../canvas/camera/viewportMotion'
-import { restoreCanvas } from '../../canvas/document/canvasDocument'
-import { writeBoard } from '../../canvas/project/canvasSaving'
+import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
+import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { canvasDocument, placeElement, restoreCanvas } from '../../canvas/document/canvasDocument'
+import { type Board, writeBoard } from '../../canvas/project/canvasSaving'
+import { layOutImages } from '../../canvas/project/layOutImages'
 import { normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { readErrorText } from '../../preview/readErrorText'
@@ -32,7 +34,7 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
   if (workspaceStore.getState().spaceVersionSaving) return false
   workspaceStore.setState({ spaceVersionSaving: true })
   try {
-    const board = await writeBoard()
+    const board = await writeBoard(await readWholeBoard(projectId))
     if (board === undefined) throw new Error('The board is too long.')
     const version = await actions.createSpaceVersion(board, note)
     if (isOpenSpace(projectId)) {
@@ -47,6 +49,21 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
     return false
   } finally {
     if (isOpenSpace(projectId)) workspaceStore.setState({ spaceVersionSaving: false })
+  }
+}
+
+/** While the board is limited to a folder, that folder's pictures stand where others do: they go back among them. */
+async function readWholeBoard(projectId: string): Promise<Board> {
+  const { elements, edges, files } = canvasDocument.getState()
+  if (workspaceStore.getState().activeFolderPath === null) {
+    return { elements, edges, viewport: canvasCamera.getState().live }
+  }
+  const images = elements.flatMap(({ id }) => files.get(id) ?? [])
+  const places = await layOutImages(projectId, images)
+  return {
+    elements: elements.map((element) => placeElement(element, places)),
+    edges,
+    viewport: getOrganizedViewport([...places.values()]),
   }
 }
 
