@@ -25,6 +25,8 @@ type CanvasContentProps = Pick<
   'elements' | 'folderScope' | 'groupKey' | 'imageFit' | 'beneath' | 'onImageAspectRatioChange'
 >
 
+/** Below it, documents and figures show their stand-ins, unless they have been drawn before. */
+const LEAST_DETAILED_SCALE = 0.32
 /** How far around an element its relations stand out, and how many of them. */
 const RELATION_FOCUS = { maxDepth: 1, maxEdges: 48 }
 
@@ -98,7 +100,8 @@ export function CanvasContent({
             element={element}
             imageFit={imageFit}
             variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}
-            nameRoom={nameRoom.get(element) ?? 0}
+            isDetailed={viewport.scale >= LEAST_DETAILED_SCALE}
+            nameRoom={nameRoom}
             onImageAspectRatioChange={onImageAspectRatioChange}
           />
         )

@@ -10,9 +10,10 @@ import type { Box } from '../../canvascore/layout/bounds'
 import { isAudioSource, isModelSource, isPdfSource, isVideoSource } from '../../canvascore/media/mediaSources'
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import { getConfirmedAssetVersion, getPendingAssetVersion } from '../../canvascore/model/assetVersions'
-import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { CanvasComment, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { getCanvasNodeFileBadge } from '../../canvascore/previews/nodePreviewKind'
+import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
@@ -21,7 +22,7 @@ import { IS_EDITING } from '../interaction/editMode'
 import { ELEMENT_PARTS } from '../interaction/elementParts'
 import type { PictureAttributes } from '../interaction/elementPointer'
 import { drawElement, type ElementLook } from './drawElement'
-import { CheckMark, PendingMark } from './ElementMarks'
+import { CheckMark, CommentMark, PendingMark } from './ElementMarks'
 import { CANVAS_NODE_CORNER_RADIUS } from './elementBadges'
 import { FittedPicture } from './FittedPicture'
 import { getPicturePlace, type ImageFit } from './pictureBox'
@@ -36,7 +37,9 @@ export interface CanvasElementNodeProps {
   readonly isDimmed: boolean
   readonly imageFit: ImageFit
   readonly variant: ThumbnailVariant
-  /** World units below the element in which nothing else stands. */
+  /** Large enough on the screen for what is drawn of documents, figures and the like. */
+  readonly isDetailed: boolean
+  /** World units below each element in which nothing else stands. */
   readonly nameRoom: number
   readonly theme: DrawingTheme
   /** Tells the shape of a picture whose records don't name it. */
@@ -55,6 +58,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   isDimmed,
   imageFit,
   variant,
+  isDetailed,
   nameRoom,
   theme,
   onImageAspectRatioChange,
@@ -64,12 +68,14 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   const shape = useRef<ShapeNode>(null)
   const source = getPictureSource(element, variant)
   const { image, status, isPlaceholder } = useHtmlImageState(source)
-  const picture = image
+  const preview = useCanvasNodePreview(element, isDetailed || isSelected || isHovered)
+  const picture = preview ?? image
+  const hasOnlyColor = isPlaceholder && !preview
   const previewSource = element.previewSrc ?? element.asset.sourceRelativePath ?? ''
   const fit = isPdfSource(previewSource) ? 'contain' : imageFit
-  const { box, crop } = getPicturePlace(element, picture && !isPlaceholder ? picture : element, fit)
+  const { box, crop } = getPicturePlace(element, picture && !hasOnlyColor ? picture : element, fit)
 
-  const ratio = picture && !isPlaceholder && !element.asset.sourceWidth ? picture.width / picture.height : 0
+  const ratio = picture && !hasOnlyColor && !element.asset.sourceWidth ? picture.width / picture.height : 0
   useEffect(() => {
     if (ratio > 0) onImageAspectRatioChange?.(element.id, ratio)
   }, [element.id, ratio, onImageAspectRatioChange])
@@ -84,12 +90,13 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   useLayoutEffect(() => () => fitted.free(), [fitted])
 
   const type = getCanvasNodeFileBadge(element)
+  const comment = getLatestComment(element)
   const look: ElementLook = {
     width: box.width,
     height: box.height,
     picture: picture && {
       picture,
-      crop: isPlaceholder ? { x: 0, y: 0, width: 1, height: 1 } : crop,
+      crop: hasOnlyColor ? { x: 0, y: 0, width: 1, height: 1 } : crop,
       width: box.width,
       height: box.height,
       isSeeThrough: SEE_THROUGH_EXTENSIONS.has(getCanvasAssetExtension(element)),
@@ -138,6 +145,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
       {getPendingAssetVersion(element) && (
         <PendingMark box={box} theme={theme} isBelowCheck={isSelected || isHovered} />
       )}
+      {comment && <CommentMark box={box} theme={theme} elementId={element.id} author={comment} />}
       {(isSelected || isHovered) && <CheckMark box={box} theme={theme} isSelected={isSelected} />}
     </Group>
   )
@@ -159,6 +167,13 @@ function traceBox(context: Context, shape: ShapeNode) {
   context.beginPath()
   context.rect(0, 0, shape.width(), shape.height())
   context.fillStrokeShape(shape)
+}
+
+/** A note that nobody has commented on counts as the user's own comment. */
+function getLatestComment({
+  asset: { comments, note },
+}: CanvasImageElement): Pick<CanvasComment, 'authorName' | 'authorAvatarUrl'> | undefined {
+  return comments ? comments.at(-1) : note ? { authorName: t('我') } : undefined
 }
 
 function isPlayable(source: string, previewSource: string): boolean {

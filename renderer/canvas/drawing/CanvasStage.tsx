@@ -30,6 +30,7 @@ import {
 import { CanvasContent } from './CanvasContent'
 import './CanvasStage.css'
 import { followCamera } from './followCamera'
+import { PendingHint } from './PendingHint'
 import type { ImageFit } from './pictureBox'
 
 export interface CanvasStageProps extends InteractionEvents {
@@ -113,6 +114,7 @@ export function CanvasStage(props: CanvasStageProps) {
           />
         </Layer>
       </Stage>
+      <PendingHint />
     </div>
   )
 }

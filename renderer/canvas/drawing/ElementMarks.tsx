@@ -2,44 +2,100 @@ import type { Context } from 'konva/lib/Context'
 import type { Shape as ShapeNode } from 'konva/lib/Shape'
 import { Shape } from 'react-konva/lib/ReactKonvaCore'
 import type { Box } from '../../canvascore/layout/bounds'
+import { useHtmlImage } from '../../canvascore/media/useHtmlImageState'
+import type { CanvasComment } from '../../canvascore/model/canvasElement'
+import { useStore } from '../../shell/store/createStore'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
-import { ELEMENT_PARTS } from '../interaction/elementParts'
-import { drawCheckMark, drawPendingMark, getCheckMark, getPendingMark, type RoundMark } from './elementBadges'
+import { canvasInteraction } from '../interaction/canvasInteraction'
+import { ELEMENT_PARTS, type ElementPart } from '../interaction/elementParts'
+import {
+  drawCheckMark,
+  drawCommentMark,
+  drawPendingMark,
+  getCheckMark,
+  getCommentMark,
+  getPendingMark,
+  type RoundMark,
+} from './elementBadges'
 
 // Only these marks are shapes of their own: they take the pointer from the picture.
 
-interface MarkProps {
+interface ElementMarkProps {
   readonly box: Box
   readonly theme: DrawingTheme
 }
 
-export function CheckMark({ box, theme, isSelected }: MarkProps & { readonly isSelected: boolean }) {
-  const read = () => getCheckMark(box, canvasCamera.getState().live.scale)
+export function CheckMark({ box, theme, isSelected }: ElementMarkProps & { readonly isSelected: boolean }) {
   return (
-    <Shape
-      name={ELEMENT_PARTS.check}
-      fill="black"
-      sceneFunc={(context: Context) => drawCheckMark(context._context, read(), isSelected, theme)}
-      hitFunc={(context: Context, shape: ShapeNode) => traceHit(context, shape, read())}
+    <Mark
+      part="check"
+      place={(scale) => getCheckMark(box, scale)}
+      draw={(context, mark) => drawCheckMark(context, mark, isSelected, theme)}
     />
   )
 }
 
-export function PendingMark({ box, theme, isBelowCheck }: MarkProps & { readonly isBelowCheck: boolean }) {
-  const read = () => getPendingMark(box, canvasCamera.getState().live.scale, isBelowCheck)
+export function PendingMark({
+  box,
+  theme,
+  isBelowCheck,
+}: ElementMarkProps & { readonly isBelowCheck: boolean }) {
   return (
-    <Shape
-      name={ELEMENT_PARTS.pending}
-      fill="black"
-      sceneFunc={(context: Context) => drawPendingMark(context._context, read(), theme)}
-      hitFunc={(context: Context, shape: ShapeNode) => traceHit(context, shape, read())}
+    <Mark
+      part="pending"
+      place={(scale) => getPendingMark(box, scale, isBelowCheck)}
+      draw={(context, mark) => drawPendingMark(context, mark, theme)}
     />
   )
 }
 
-function traceHit(context: Context, shape: ShapeNode, { center, radius }: RoundMark) {
-  context.beginPath()
-  context.arc(center.x, center.y, radius * 1.3, 0, 2 * Math.PI, false)
-  context.fillStrokeShape(shape)
+export interface CommentMarkProps extends ElementMarkProps {
+  readonly elementId: string
+  readonly author: Pick<CanvasComment, 'authorName' | 'authorAvatarUrl'>
+}
+
+export function CommentMark({ box, theme, elementId, author }: CommentMarkProps) {
+  const avatar = useHtmlImage(author.authorAvatarUrl)
+  const isHovered = useStore(
+    canvasInteraction,
+    ({ hoveredPart, hoveredId }) => hoveredPart === 'comment' && hoveredId === elementId,
+  )
+  const initials = [...author.authorName].slice(0, 2).join('').toUpperCase()
+  return (
+    <Mark
+      part="comment"
+      place={(scale) => getCommentMark(box, scale)}
+      draw={(context, mark) => drawCommentMark(context, mark, { initials, avatar }, isHovered, theme)}
+    />
+  )
+}
+
+interface MarkProps {
+  readonly part: ElementPart
+  /** Marks keep their size on the screen, so their place depends on the board's scale. */
+  place(scale: number): RoundMark
+  draw(context: CanvasRenderingContext2D, mark: RoundMark): void
+}
+
+function Mark({ part, place, draw }: MarkProps) {
+  const read = () => place(canvasCamera.getState().live.scale)
+  return (
+    <Shape
+      name={ELEMENT_PARTS[part]}
+      // Without a fill there would be nothing to hit.
+      fill="black"
+      sceneFunc={(context: Context) => draw(context._context, read())}
+      hitFunc={(context: Context, shape: ShapeNode) => {
+        const { center, radius } = read()
+        context.beginPath()
+        context.arc(center.x, center.y, radius * 1.3, 0, 2 * Math.PI, false)
+        context.fillStrokeShape(shape)
+      }}
+      selfRectFunc={() => {
+        const { center, radius } = read()
+        return { x: center.x - radius, y: center.y - radius, width: 2 * radius, height: 2 * radius }
+      }}
+    />
+  )
 }

@@ -11,7 +11,7 @@ export const CANVAS_NODE_CORNER_RADIUS = 4
 const RING_RADIUS = 8
 const RING_GAP = 4
 const NAME_SIZE = 10
-const NAME_HEIGHT = 13
+const NAME_HEIGHT = 12
 const CHECK_RADIUS = 10
 /** Between a mark in a corner and the picture's edges. */
 const CHECK_INSET = 7
@@ -169,4 +169,41 @@ export function drawPendingMark(
   context.arc(center.x, center.y, radius, 0, 2 * Math.PI)
   context.fillStyle = colors.notice
   context.fill()
+}
+
+/** Where an element's latest comment shows its author. */
+export function getCommentMark({ x, y, width, height }: Box, scale: number): RoundMark {
+  const { radius: checkRadius } = getCheckMark({ x, y, width, height }, scale)
+  const radius = checkRadius * 1.2
+  const inset = radius + checkRadius * 0.7
+  return { center: { x: x + width - inset, y: y + height - inset }, radius }
+}
+
+export function drawCommentMark(
+  context: CanvasRenderingContext2D,
+  { center, radius }: RoundMark,
+  author: { readonly initials: string; readonly avatar: ImageBitmap | undefined },
+  isHovered: boolean,
+  { font }: DrawingTheme,
+): void {
+  context.save()
+  context.translate(center.x, center.y)
+  context.beginPath()
+  context.arc(0, 0, radius, 0, 2 * Math.PI)
+  context.fillStyle = SHADE
+  context.fill()
+  context.strokeStyle = ON_SHADE
+  context.lineWidth = radius * (isHovered ? 0.16 : 0.08)
+  context.stroke()
+  if (author.avatar) {
+    context.clip()
+    context.drawImage(author.avatar, -radius, -radius, 2 * radius, 2 * radius)
+  } else {
+    context.font = `600 ${radius * 0.8}px ${font}`
+    context.textAlign = 'center'
+    context.textBaseline = 'middle'
+    context.fillStyle = ON_SHADE
+    context.fillText(author.initials, 0, radius * 0.05)
+  }
+  context.restore()
 }

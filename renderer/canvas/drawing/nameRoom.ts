@@ -1,21 +1,19 @@
 import type { Box } from '../../canvascore/layout/bounds'
 
 /**
- * For each box, how far it is down to the next one below it. Names keep their size on the screen while the board is
- * reduced, and have to fit there. Sorting first keeps the search short.
+ * The least distance from an element down to the next one. Names keep their size on the screen while the board is
+ * reduced, and either all of them fit there or none is drawn. Sorting first keeps the search short.
  */
-export function measureNameRoom<Element extends Box>(elements: readonly Element[]): Map<Element, number> {
+export function measureNameRoom(elements: readonly Box[]): number {
   const sorted = [...elements].sort((one, other) => one.y - other.y)
-  return new Map(
-    sorted.map((element, index) => {
-      const bottom = element.y + element.height
-      for (let next = index + 1; next < sorted.length; next += 1) {
-        const other = sorted[next] as Element
-        const isBelow =
-          other.y >= bottom && other.x < element.x + element.width && other.x + other.width > element.x
-        if (isBelow) return [element, other.y - bottom]
-      }
-      return [element, Number.POSITIVE_INFINITY]
-    }),
-  )
+  let least = Number.POSITIVE_INFINITY
+  for (const [index, { x, y, width, height }] of sorted.entries()) {
+    for (let next = index + 1; next < sorted.length; next += 1) {
+      const other = sorted[next] as Box
+      const distance = other.y - y - height
+      if (distance >= least) break
+      if (distance >= 0 && other.x < x + width && other.x + other.width > x) least = distance
+    }
+  }
+  return least
 }

@@ -1,4 +1,5 @@
 import type { KonvaEventObject } from 'konva/lib/Node'
+import type { Bounds } from '../../canvascore/layout/bounds'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
 import { createStore } from '../../shell/store/createStore'
@@ -25,6 +26,8 @@ export interface CanvasInteraction {
   readonly hoveredId: string | null
   /** What of the element is under the pointer in this moment. */
   readonly hoveredPart: ElementPart | null
+  /** The mark of a waiting version that is under the pointer, with its place on the page. */
+  readonly pendingMark: { readonly elementId: string; readonly place: Bounds } | null
   /** The open context menu, at a point of the window. */
   readonly contextMenu: { readonly elementId: string; readonly x: number; readonly y: number } | null
   readonly isPanning: boolean
@@ -34,6 +37,7 @@ export interface CanvasInteraction {
 export const canvasInteraction = createStore<CanvasInteraction>({
   hoveredId: null,
   hoveredPart: null,
+  pendingMark: null,
   contextMenu: null,
   isPanning: false,
   frameSelect: null,

@@ -1,6 +1,7 @@
 import type { Container } from 'konva/lib/Container'
 import type { KonvaEventObject, Node } from 'konva/lib/Node'
 import { stages } from 'konva/lib/Stage'
+import type { Bounds } from '../../canvascore/layout/bounds'
 import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
 import { canvasDocument } from '../document/canvasDocument'
 import {
@@ -41,16 +42,18 @@ export function handleElementClick(event: PointerEvent): void {
 export function handleElementOver({ target }: PointerEvent): void {
   const found = findElement(target)
   if (!found) return
-  setNodeHover(found.elementId)
-  canvasInteraction.setState({ hoveredPart: found.part })
-  if (found.part === 'comment') interactionHost()?.onCommentHover?.(found.elementId)
+  const { part, elementId } = found
+  setNodeHover(elementId)
+  const pendingMark = part === 'pending' ? { elementId, place: measureOnPage(target) } : null
+  canvasInteraction.setState({ hoveredPart: part, pendingMark })
+  if (part === 'comment') interactionHost()?.onCommentHover?.(elementId)
 }
 
 export function handleElementOut({ target }: PointerEvent): void {
   const found = findElement(target)
   if (!found) return
   clearNodeHover(found.elementId)
-  canvasInteraction.setState({ hoveredPart: null })
+  canvasInteraction.setState({ hoveredPart: null, pendingMark: null })
   if (found.part === 'comment') interactionHost()?.onCommentLeave?.(found.elementId)
 }
 
@@ -68,16 +71,22 @@ export function findPreviewOrigin(elementId: string): PreviewOpenOrigin | null {
 
 /** Where a picture lies on the page and what it shows. */
 export function measurePreviewOrigin(picture: Node): PreviewOpenOrigin {
-  const { x, y, width, height } = picture.getClientRect({ skipShadow: true, skipStroke: true })
-  const page = picture.getStage()?.container().getBoundingClientRect()
+  const { left, top, right, bottom } = measureOnPage(picture)
   return {
     ...(picture.getAttr('picture') as PictureAttributes),
     assetId: picture.getParent()?.id() ?? '',
-    left: x + (page?.left ?? 0),
-    top: y + (page?.top ?? 0),
-    width,
-    height,
+    left,
+    top,
+    width: right - left,
+    height: bottom - top,
   }
+}
+
+function measureOnPage(shape: Node): Bounds {
+  const { x, y, width, height } = shape.getClientRect({ skipShadow: true, skipStroke: true })
+  const page = shape.getStage()?.container().getBoundingClientRect()
+  const [left, top] = [x + (page?.left ?? 0), y + (page?.top ?? 0)]
+  return { left, top, right: left + width, bottom: top + height }
 }
 
 function activate(elementId: string, target: Node, event: MouseEvent | TouchEvent) {
