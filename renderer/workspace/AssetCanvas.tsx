@@ -9,6 +9,9 @@ import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
+import { CanvasContextMenu } from './actions/CanvasContextMenu'
+import { SelectionBar } from './actions/SelectionBar'
+import { WorkspaceDialogs } from './dialogs/WorkspaceDialogs'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
 import { CanvasVirtualScrollbar } from './camera/CanvasVirtualScrollbar'
@@ -55,9 +58,12 @@ export function AssetCanvas({ host, children }: AssetCanvasProps) {
       <WorkspaceSidebar host={host} isReady={isReady} onOpenSpace={openProject} />
       <WorkspaceToolbar host={host} />
       <SearchResultBar />
+      <SelectionBar onStatus={host.onStatus} />
+      <CanvasContextMenu host={host} />
       <RestoreSpaceDialog host={host} />
       {children}
       <BoardPreview host={host} />
+      <WorkspaceDialogs host={host} />
     </WorkspaceFrame>
   )
 }

@@ -1,4 +1,5 @@
 import type { ProjectSpaceVersion } from '../../contracts/spaces/spaceVersionRecords'
+import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import {
   type CanvasSortPreference,
   desktopCanvasLayoutPreference,
@@ -7,7 +8,7 @@ import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/side
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 
-export type WorkspaceMenuName = 'layout' | 'group' | 'sort' | 'views' | 'zoom'
+export type WorkspaceMenuName = 'layout' | 'group' | 'sort' | 'views' | 'zoom' | 'align'
 
 /** What the board's room remembers beside the board itself. The functions that change it lie with their subjects. */
 export interface WorkspaceState {
@@ -17,7 +18,7 @@ export interface WorkspaceState {
   /** Pixels. */
   readonly sidebarWidth: number
   readonly sidebarResizing: boolean
-  /** Of the toolbar's menus. */
+  /** Of the menus of the toolbar and of the bar for chosen images. */
   readonly openMenu: WorkspaceMenuName | null
   readonly isMinimapOpen: boolean
   /** The text in the sidebar's search field. */
@@ -29,6 +30,14 @@ export interface WorkspaceState {
   readonly arrangement: Required<CanvasSortPreference>
   /** Elements that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
+
+  /** Images whose files are being moved to another folder. */
+  readonly movingIds: ReadonlySet<string>
+  /** The file about which the user is asked whether it may go to the trash. */
+  readonly pendingDeleteSource: CanvasImageElement | null
+  readonly deletingSource: boolean
+  /** The images about which the user is asked whether they may leave the board. */
+  readonly pendingDeleteSelectionIds: readonly string[]
 
   /** The image in the preview. */
   readonly previewElementId: string | null
@@ -52,6 +61,10 @@ const FIRST_SPACE_STATE = {
   structureQuery: '',
   activeFolderPath: null,
   hiddenElementIds: new Set<string>(),
+  movingIds: new Set<string>(),
+  pendingDeleteSource: null,
+  deletingSource: false,
+  pendingDeleteSelectionIds: [],
   previewElementId: null,
   previewOrigin: null,
   spaceHistoryOpen: false,

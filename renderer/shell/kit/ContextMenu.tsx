@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import './ContextMenu.css'
 import type { IconComponent } from './createIcon'
+import { ChevronRight } from './icons'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
@@ -12,14 +13,27 @@ import { usePresence } from './usePresence'
 
 const EXIT_DURATION = 150
 const MARGIN = 8
+/** Between a menu and the one that a row of it opens, whose names are cut at this width. */
+const GROUP_GAP = 10
+const GROUP_WIDTH = 240
 
-export interface ContextMenuItem {
+interface ContextMenuEntry {
   readonly id: string
   readonly label: ReactNode
   readonly icon?: IconComponent
   readonly danger?: boolean
   readonly disabled?: boolean
+  /** Quiet text at the right end. */
+  readonly end?: ReactNode
+}
+
+export interface ContextMenuItem extends ContextMenuEntry {
   run(): void
+}
+
+/** Opens a menu of its own beside it. */
+export interface ContextMenuGroup extends ContextMenuEntry {
+  readonly items: readonly ContextMenuItem[]
 }
 
 export interface ContextMenuPlace {
@@ -27,12 +41,14 @@ export interface ContextMenuPlace {
   readonly y: number
   /** "end": the menu opens leftwards. */
   readonly align?: 'start' | 'end'
+  /** The row of another menu that has opened this one. */
+  readonly opener?: HTMLElement
 }
 
 export interface ContextMenuProps {
   /** Where the menu opens, in the window; `null` closes it. */
   place: ContextMenuPlace | null
-  items: readonly ContextMenuItem[]
+  items: readonly (ContextMenuItem | ContextMenuGroup)[]
   /** Called for Escape, for a press outside, and before a chosen item runs. */
   onClose(): void
   label?: string
@@ -57,7 +73,10 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
         End: -1,
       }
       const step = steps[event.key]
+      const isGroup = rows[now]?.ariaHasPopup === 'menu'
       if (step !== undefined) rows.at(step % rows.length)?.focus()
+      else if (event.key === 'ArrowRight' && isGroup) rows[now]?.click()
+      else if (event.key === 'ArrowLeft' && place?.opener) onClose()
       else if (event.key === 'Escape' || event.key === 'Tab') onClose()
       else return
       event.preventDefault()
@@ -68,11 +87,22 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
   useEffect(() => {
     if (!open) return
     const closeOutside = ({ target }: PointerEvent) => {
-      if (!menu.current?.contains(target as Node)) latestOnClose.current()
+      // The menu that opened this one, or the one that this has opened, closes by itself.
+      if (!(target instanceof Element && target.closest('[role=menu]'))) latestOnClose.current()
     }
     window.addEventListener('pointerdown', closeOutside, true)
     return () => window.removeEventListener('pointerdown', closeOutside, true)
   }, [open, latestOnClose])
+
+  const [openGroup, setOpenGroup] = useState<{ readonly id: string; readonly place: ContextMenuPlace }>()
+  // Another opening of the menu starts without it.
+  const groupId = openGroup && open ? openGroup.id : undefined
+  const toggleGroup = (id: string, opener: HTMLElement) => {
+    setOpenGroup(groupId === id ? undefined : { id, place: placeBesideRow(opener) })
+  }
+  useEffect(() => {
+    if (!open) setOpenGroup(undefined)
+  }, [open])
 
   // The fading menu shows what it showed last.
   const lastOpen = useRef({ place, items })
@@ -81,44 +111,84 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
   const position = useInsideWindow(menu, mounted ? shown.place : null, shown.items.length)
 
   if (!mounted) return null
-  return createPortal(
-    <div
-      ref={menu}
-      role="menu"
-      aria-label={label}
-      tabIndex={-1}
-      inert={!open}
-      data-canvas-container-menu
-      className={joinClasses(
-        'context-menu',
-        'lit-edge',
-        shown.place?.align === 'end' && 'context-menu-end',
-        visible && 'context-menu-visible',
-        className,
-      )}
-      style={position}
-      {...keepEventsInside}
-      onContextMenu={(event) => event.preventDefault()}
-    >
-      {shown.items.map(({ id, label, icon, danger, disabled, run }) => (
-        <MenuRow
-          key={id}
-          role="menuitem"
+  const group = shown.items.find((item): item is ContextMenuGroup => 'items' in item && item.id === groupId)
+  return (
+    <>
+      {createPortal(
+        <div
+          ref={menu}
+          role="menu"
+          aria-label={label}
           tabIndex={-1}
-          icon={icon}
-          danger={danger}
-          disabled={disabled}
-          onClick={() => {
-            onClose()
-            run()
-          }}
+          inert={!open}
+          data-canvas-container-menu
+          className={joinClasses(
+            'context-menu',
+            'lit-edge',
+            shown.place?.align === 'end' && 'context-menu-end',
+            visible && 'context-menu-visible',
+            className,
+          )}
+          style={position}
+          {...keepEventsInside}
+          onContextMenu={(event) => event.preventDefault()}
         >
-          {label}
-        </MenuRow>
-      ))}
-    </div>,
-    document.body,
+          {shown.items.map((item) => {
+            const { id, label, icon, danger, disabled, end } = item
+            const isGroup = 'items' in item
+            return (
+              <MenuRow
+                key={id}
+                role="menuitem"
+                tabIndex={-1}
+                icon={icon}
+                danger={danger}
+                disabled={disabled}
+                end={isGroup ? <ChevronRight size={13} aria-hidden="true" /> : end}
+                aria-haspopup={isGroup ? 'menu' : undefined}
+                aria-expanded={isGroup ? id === groupId : undefined}
+                onClick={({ currentTarget }) => {
+                  if (isGroup) {
+                    toggleGroup(id, currentTarget)
+                    return
+                  }
+                  onClose()
+                  item.run()
+                }}
+              >
+                {label}
+              </MenuRow>
+            )
+          })}
+        </div>,
+        document.body,
+      )}
+      {group && openGroup && (
+        <ContextMenu
+          key={group.id}
+          place={openGroup.place}
+          className="context-menu-group"
+          onClose={() => setOpenGroup(undefined)}
+          items={group.items.map((item) => ({
+            ...item,
+            run() {
+              onClose()
+              item.run()
+            },
+          }))}
+        />
+      )}
+    </>
   )
+}
+
+/** To the right of the row, or to the left where the window ends. */
+function placeBesideRow(opener: HTMLElement): ContextMenuPlace {
+  const { left, right, top } = opener.getBoundingClientRect()
+  const isRoomy = right + GROUP_GAP + GROUP_WIDTH <= innerWidth - MARGIN
+  return isRoomy
+    ? { x: right + GROUP_GAP, y: top, opener }
+    : { x: left - GROUP_GAP, y: top, align: 'end', opener }
 }
 
 /** Keeps the menu inside the window, before it is painted and whenever the window changes. */

@@ -20,6 +20,7 @@ import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
+import { requestDeleteSource } from '../actions/deleteAssets'
 import { useVisibleElements } from '../visibleElements'
 import { workspaceStore } from '../workspaceStore'
 
@@ -64,6 +65,7 @@ export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
   const isFullScreen = useStore(workspaceStore, (state) => state.isFullScreen)
   const elements = useStore(canvasDocument, (document) => document.elements)
   const edges = useStore(canvasDocument, (document) => document.edges)
+  const isAsking = useStore(workspaceStore, (state) => state.pendingDeleteSource !== null)
   const visibleElements = useVisibleElements()
   const [imageApps, setImageApps] = useState<readonly ImageAppInfo[]>([])
   const isOpen = elementId !== null
@@ -107,6 +109,8 @@ export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
         workspaceStore.setState({ previewElementId: elementId })
       }}
       onClose={closeImagePreview}
+      onDelete={requestDeleteSource}
+      keyboardDisabled={isAsking}
       onChromeHidden={showWindowButtons}
       onOpenPreviewWindow={host.actions.openPreviewWindow}
       onToggleFullScreen={() => setFullScreen(!isFullScreen)}
