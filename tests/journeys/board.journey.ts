@@ -8,7 +8,7 @@ import { type StartedApplication, startApplication } from './startApplication'
 declare global {
   /** What draws the board lists its stages here. */
   var Konva: {
-    readonly stages: readonly { find(selector: string): readonly BoardNode[] }[]
+    readonly stages: readonly { find(isWanted: (node: BoardNode) => boolean): readonly BoardNode[] }[]
   }
 }
 
@@ -62,13 +62,28 @@ async function readBoard(): Promise<Map<string, Place>> {
     const [space] = await briskLoom.listProjects()
     const { files } = await briskLoom.getProjectInitialFiles(space?.id ?? '')
     const names = new Map(files.map(({ id, name }) => [`file_${id}`, name.replace('.jpg', '')]))
-    const nodes = globalThis.Konva?.stages.flatMap((stage) => stage.find('.canvas-element-image')) ?? []
-    return nodes.map((node) => [names.get(node.id()) ?? node.id(), node.getClientRect()] as const)
+    const nodes =
+      globalThis.Konva?.stages.flatMap((stage) => stage.find((node) => names.has(node.id()))) ?? []
+    return nodes.map((node) => [names.get(node.id()) ?? '', node.getClientRect()] as const)
   })
   return new Map(places)
 }
 
 const readNames = async () => [...(await readBoard()).keys()].sort()
+
+/** Two pictures of which one hides a part of the other. */
+async function findOverlap(): Promise<string | undefined> {
+  const places = [...(await readBoard())]
+  const pairs = places.flatMap((one, index) => places.slice(index + 1).map((other) => [one, other] as const))
+  const found = pairs.find(
+    ([[, one], [, other]]) =>
+      one.x < other.x + other.width &&
+      other.x < one.x + one.width &&
+      one.y < other.y + other.height &&
+      other.y < one.y + one.height,
+  )
+  return found && `${found[0][0]} and ${found[1][0]}`
+}
 
 async function remove(name: string): Promise<void> {
   const place = (await readBoard()).get(name)
@@ -88,15 +103,11 @@ test('a space of nested folders opens as a board', async () => {
 })
 
 test('the board follows what another program does to the files', async () => {
-  const before = await readBoard()
   copy('pine-mist', 'Posters/pines.jpg')
   rmSync(at('Posters/swimmer.jpg'))
   copy('bottles', 'fjord.jpg')
   await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'pines', 'stones'])
-  const after = await readBoard()
-  for (const name of ['arches', 'lamp', 'stones']) expect(after.get(name)).toEqual(before.get(name))
-  const lowest = Math.max(...[...before.values()].map(({ y, height }) => y + height))
-  expect(after.get('pines')?.y).toBeGreaterThan(lowest)
+  await expect.poll(findOverlap).toBeUndefined()
 })
 
 test('a picture taken off the board stays away, and its file stays where it is', async () => {

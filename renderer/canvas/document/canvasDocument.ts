@@ -4,7 +4,7 @@ import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/c
 import { createStore } from '../../shell/store/createStore'
 import type { Point } from '../camera/viewportGeometry'
 import { appendBelow } from './appendBelow'
-import { type CanvasFiles, joinFiles, keepEdges } from './joinFiles'
+import { type CanvasFiles, joinFile, joinFiles, keepEdges } from './joinFiles'
 import { createUndoHistory } from './undoHistory'
 
 /** A connector that is being drawn, in world units. */
@@ -24,14 +24,14 @@ export interface CanvasContent {
   readonly edges: readonly CanvasEdge[]
   /** Images that somebody has taken off the board. Their files are still in the space. */
   readonly removedIds: ReadonlySet<string>
+  /** Also those of removed images. Sort and group these: the order is remembered by their instances. */
+  readonly files: CanvasFiles
 }
 
 /** The board of the open space. Lists and elements are never changed in place. */
 export interface CanvasDocument extends CanvasContent {
   /** As `elements`, but untouched by a drag that is under way. */
   readonly structureElements: readonly CanvasElement[]
-  /** Also those of removed images. Sort and group these: the order is remembered by their instances. */
-  readonly files: CanvasFiles
   /** Somebody has chosen the places themselves, so a layout has to wait until it is asked for. */
   readonly isArrangedByHand: boolean
   /** The first is the primary one. */
@@ -68,14 +68,9 @@ export const canvasDocument = createStore<CanvasDocument>({
 const history = createUndoHistory<CanvasContent>()
 
 /** Puts a space's board in the place of the last one. */
-export function resetCanvas(board: CanvasContent & { readonly files: CanvasFiles }): void {
+export function resetCanvas(board: CanvasContent): void {
   history.clear()
-  showContent(board, {
-    files: board.files,
-    isArrangedByHand: false,
-    ...NOTHING_CHOSEN,
-    draggingElementId: null,
-  })
+  showContent(board, { isArrangedByHand: false, ...NOTHING_CHOSEN, draggingElementId: null })
 }
 
 /**
@@ -90,12 +85,7 @@ export function commitCanvas(
   const { elements, edges = before.edges } = typeof change === 'function' ? change(before) : change
   if (recordHistory) history.record(before)
   else history.dropUndone()
-  if (!elements) {
-    showContent({ ...before, edges })
-    return
-  }
-  const removedIds = followRemovals(before, elements)
-  showContent({ elements: joinFiles(elements, canvasDocument.getState().files), edges, removedIds })
+  showContent({ ...before, ...(elements && replaceElements(before, elements)), edges })
 }
 
 /**
@@ -113,15 +103,35 @@ export function placeElements(
 }
 
 export function updateElement(id: string, updates: Partial<CanvasElement>): void {
-  commitCanvas(({ elements }) => ({
-    elements: elements.map((element) => (element.id === id ? mergeElement(element, updates) : element)),
-  }))
+  const before = readContent()
+  const file = before.files.get(id)
+  const elements = before.elements.map((element) => {
+    if (element.id !== id) return element
+    const updated = mergeElement(element, updates)
+    return updated.kind === 'image' && file ? joinFile(updated, file) : updated
+  })
+  history.record(before)
+  showContent({ ...before, elements })
 }
 
 /** Takes an element off the board. A file stays in its folder. */
 export function deleteElement(id: string): void {
-  commitCanvas(({ elements }) => ({ elements: elements.filter((element) => element.id !== id) }))
-  canvasDocument.setState(NOTHING_CHOSEN)
+  deleteElements([id])
+}
+
+export function deleteElements(ids: readonly string[]): void {
+  const before = readContent()
+  const gone = new Set(ids)
+  const images = ids.filter((id) => before.files.has(id))
+  history.record(before)
+  showContent(
+    {
+      ...before,
+      elements: before.elements.filter(({ id }) => !gone.has(id)),
+      removedIds: new Set([...before.removedIds, ...images]),
+    },
+    NOTHING_CHOSEN,
+  )
 }
 
 export function deleteEdge(id: string): void {
@@ -133,8 +143,7 @@ export function deleteEdge(id: string): void {
 export function clearCanvas(): void {
   const { elements, edges } = canvasDocument.getState()
   if (elements.length === 0 && edges.length === 0) return
-  commitCanvas({ elements: [] })
-  canvasDocument.setState(NOTHING_CHOSEN)
+  deleteElements(elements.map(({ id }) => id))
 }
 
 /**
@@ -146,7 +155,9 @@ export function restoreCanvas({ elements, edges }: Required<CanvasChange>): void
   const removedIds = new Set(before.removedIds)
   for (const { id } of elements) removedIds.delete(id)
   history.record(before)
-  bringBack({ elements, edges, removedIds })
+  // An element that is there twice is taken once.
+  const known = new Map(elements.map((element) => [element.id, element]))
+  bringBack({ elements: [...known.values()], edges, removedIds, files: new Map() })
 }
 
 export function undo(): void {
@@ -161,15 +172,14 @@ export function redo(): void {
 
 /** Files have come, changed or gone, which is no step. New images stand below all others. */
 export function changeFiles(
-  files: CanvasFiles,
+  { files, removedIds }: Pick<CanvasContent, 'files' | 'removedIds'>,
   added: readonly CanvasImageElement[],
-  removedIds: ReadonlySet<string>,
 ): void {
   const { elements, edges, selectedIds, files: before } = canvasDocument.getState()
   const isGone = (id: string) => before.has(id) && !files.has(id)
   showContent(
-    { elements: appendBelow(joinFiles(elements, files), added), edges, removedIds },
-    { files, selectedIds: selectedIds.some(isGone) ? selectedIds.filter((id) => !isGone(id)) : selectedIds },
+    { elements: appendBelow(joinFiles(elements, files), added), edges, removedIds, files },
+    { selectedIds: selectedIds.some(isGone) ? selectedIds.filter((id) => !isGone(id)) : selectedIds },
   )
 }
 
@@ -214,12 +224,12 @@ export function placeElement<Element extends CanvasElement>(
 }
 
 function readContent(): CanvasContent {
-  const { elements, edges, removedIds } = canvasDocument.getState()
-  return { elements, edges, removedIds }
+  const { elements, edges, removedIds, files } = canvasDocument.getState()
+  return { elements, edges, removedIds, files }
 }
 
 function showContent(
-  { elements, edges, removedIds }: CanvasContent,
+  { elements, edges, removedIds, files }: CanvasContent,
   alongside: Partial<Omit<CanvasDocument, keyof CanvasContent>> = {},
 ): void {
   canvasDocument.setState({
@@ -227,26 +237,33 @@ function showContent(
     structureElements: elements,
     edges: keepEdges(edges, elements),
     removedIds,
+    files,
     ...alongside,
   })
 }
 
 /** Shows an earlier content with the files as they are now. Those that came later stand below it. */
 function bringBack(content: CanvasContent): void {
-  const { elements, files } = canvasDocument.getState()
-  const known = new Set(content.elements.map(({ id }) => id))
-  const newer = elements.filter(
-    ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
-  )
-  const joined = appendBelow(joinFiles(content.elements, files), newer)
-  showContent({ ...content, elements: joined }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
+  const { elements: present, files } = canvasDocument.getState()
+  let { elements } = content
+  if (content.files !== files) {
+    const known = new Set(elements.map(({ id }) => id))
+    const newer = present.filter(
+      ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
+    )
+    elements = appendBelow(joinFiles(elements, files), newer)
+  }
+  showContent({ ...content, elements, files }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
 }
 
-/** The removed images, once these elements are all that stands on the board. */
-function followRemovals(before: CanvasContent, elements: readonly CanvasElement[]): ReadonlySet<string> {
+/** Images that are missing in a new list have been removed, others have come back. */
+function replaceElements(
+  { elements: before, removedIds, files }: CanvasContent,
+  elements: readonly CanvasElement[],
+): Pick<CanvasContent, 'elements' | 'removedIds'> {
   const present = new Set(elements.map(({ id }) => id))
-  const removed = before.elements.filter(({ id, kind }) => kind === 'image' && !present.has(id))
-  const kept = [...before.removedIds].filter((id) => !present.has(id))
-  const isUnchanged = removed.length === 0 && kept.length === before.removedIds.size
-  return isUnchanged ? before.removedIds : new Set([...kept, ...removed.map(({ id }) => id)])
+  const removed = [...removedIds, ...before.map(({ id }) => id)].filter(
+    (id) => files.has(id) && !present.has(id),
+  )
+  return { elements: joinFiles(elements, files), removedIds: new Set(removed) }
 }

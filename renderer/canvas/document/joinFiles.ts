@@ -19,19 +19,17 @@ export function joinFile(element: CanvasImageElement, file: CanvasImageElement):
   }
 }
 
-/** The same list while nothing has changed. Images whose file is gone are left out, and what is there twice. */
+/** The same list while nothing has changed. Images whose file is gone are left out. */
 export function joinFiles(elements: readonly CanvasElement[], files: CanvasFiles): readonly CanvasElement[] {
-  const ids = new Set<string>()
   const joined: CanvasElement[] = []
   let isUnchanged = true
   for (const element of elements) {
     const file = files.get(element.id)
     const present = element.kind === 'group' ? element : file && joinFile(element, file)
     if (present !== element) isUnchanged = false
-    if (present && !ids.has(element.id)) joined.push(present)
-    ids.add(element.id)
+    if (present) joined.push(present)
   }
-  return isUnchanged && joined.length === elements.length ? elements : joined
+  return isUnchanged ? elements : joined
 }
 
 /** The relations whose two ends are there. */

@@ -1,28 +1,24 @@
-import type { CanvasAsset, CanvasElement } from '../../canvascore/model/canvasElement'
-import { type CanvasProjectExport, createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
-import { runInSlices } from '../../canvascore/runInSlices'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import { desktopApi } from '../../shell/desktopApi'
-import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'
+import { type Board, forgetWrittenTexts, readBoard, writeBoard } from './writeBoard'
 
 /** After the last change. */
 const SAVE_DELAY = 700
-/** The most characters that can be stored of a board. */
-const MOST_CHARACTERS = 50_000_000
-/** Elements between two looks at the clock. */
-const STEP_ELEMENTS = 128
-
-export type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'>
 
 export interface CanvasSaving {
   /** Saves at once, behind the saves that are under way. Answers false when that failed. */
   save(): Promise<boolean>
   /** While a scan runs, what it changes waits for its end. */
   setScanning(isScanning: boolean): void
+  /** Saves what is left to save. */
   end(): void
 }
 
-/** Saves a space's board from now on, a moment after each change. What is on it now counts as saved. */
+/**
+ * Saves a space's board from now on, a moment after each change. What is on it now counts as saved. Every opening lays the
+ * board out anew, so mere moves of elements or camera are saved with the next change, or when the board is left.
+ */
 export function saveCanvasOf(projectId: string, tellFailure: () => void): CanvasSaving {
   let saved = readBoard()
   let queue = Promise.resolve(true)
@@ -53,10 +49,9 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
     clearTimeout(timer)
     timer = setTimeout(save, SAVE_DELAY)
   }
-  // Where the camera stands is saved with the next change, or when the board is left.
   const unfollow = canvasDocument.subscribe((now, before) => {
-    if (now.elements === before.elements && now.edges === before.edges) return
-    if (!isScanning || now.files === before.files) saveSoon()
+    if (isScanning && now.files !== before.files) return
+    if (now.edges !== before.edges || !holdsTheSame(now.elements, before.elements)) saveSoon()
   })
   return {
     save,
@@ -65,15 +60,21 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
       isScanning = isRunning
     },
     end() {
-      clearTimeout(timer)
       unfollow()
+      void save().then(forgetWrittenTexts)
     },
   }
 }
 
-function readBoard(): Board {
-  const { elements, edges } = canvasDocument.getState()
-  return { elements, edges, viewport: canvasCamera.getState().live }
+/** Whether at most the places differ. */
+function holdsTheSame(now: readonly CanvasElement[], before: readonly CanvasElement[]): boolean {
+  if (now === before) return true
+  return now.length === before.length && now.every((element, index) => isMoved(element, before[index]))
+}
+
+function isMoved(now: CanvasElement, before: CanvasElement | undefined): boolean {
+  if (now === before) return true
+  return now.kind === 'image' && before?.kind === 'image' && now.asset === before.asset
 }
 
 function isSameBoard(one: Board, other: Board): boolean {
@@ -87,41 +88,4 @@ async function storePayload(projectId: string, payload: string): Promise<boolean
   } catch {
     return false
   }
-}
-
-/** The board as JSON text, nothing when it is too long to be stored. */
-export function writeBoard(board = readBoard()): Promise<string | undefined> {
-  return runInSlices(writeSteps(board))
-}
-
-/** The longest part of an element, which changes least. */
-let assetTexts = new WeakMap<CanvasAsset, string>()
-
-function* writeSteps({ elements, ...rest }: Board): Generator<void, string | undefined> {
-  const frame = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
-  const start = frame.indexOf('"elements":[') + '"elements":['.length
-  const texts: string[] = []
-  let length = frame.length
-  for (const element of elements) {
-    const text = writeElement(element)
-    length += text.length + 1
-    if (length > MOST_CHARACTERS) {
-      assetTexts = new WeakMap()
-      return undefined
-    }
-    texts.push(text)
-    if (texts.length % STEP_ELEMENTS === 0) yield
-  }
-  return frame.slice(0, start) + texts.join(',') + frame.slice(start)
-}
-
-function writeElement(element: CanvasElement): string {
-  if (element.kind === 'group') return JSON.stringify(element)
-  const { asset, ...box } = element
-  let text = assetTexts.get(asset)
-  if (text === undefined) {
-    text = JSON.stringify(asset)
-    assetTexts.set(asset, text)
-  }
-  return `${JSON.stringify(box).slice(0, -1)},"asset":${text}}`
 }

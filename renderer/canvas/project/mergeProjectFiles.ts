@@ -33,7 +33,7 @@ export function mergeProjectFiles(
   space: SpaceFiles,
   stored: CanvasProjectExport | undefined,
   { removedIds, notes }: ImageMemory,
-): CanvasContent & { readonly files: CanvasFiles } {
+): CanvasContent {
   const storedImages = new Map<string, CanvasImageElement>()
   const groups: CanvasGroupElement[] = []
   for (const element of stored?.elements ?? []) {

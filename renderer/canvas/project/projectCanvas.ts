@@ -1,22 +1,12 @@
-import {
-  type CanvasProjectExport,
-  type CanvasViewport,
-  normalizeCanvasProjectExport,
-} from '../../canvascore/model/canvasExport'
+import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { readAssetNotes } from '../../canvascore/projection/assetNotes'
 import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
 import { getOrganizedViewport } from '../camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../camera/viewportMotion'
-import {
-  canvasDocument,
-  changeFiles,
-  placeElement,
-  placeElements,
-  resetCanvas,
-} from '../document/canvasDocument'
+import { setViewportImmediate } from '../camera/viewportMotion'
+import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
@@ -43,10 +33,6 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let isClosed = false
   let saving: CanvasSaving | undefined
   let hasFailed = false
-  /** The first scan is still finding the files, a few at a time: each time the whole board is laid out. */
-  let isFilling = false
-  /** Where the camera was put; it is somewhere else once somebody has moved it. */
-  let head: CanvasViewport | undefined
   let latest: CanvasSpace | undefined
   let work = Promise.resolve()
 
@@ -60,10 +46,9 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const places = await layOutImages(projectId, images, board)
     if (isClosed) return
     resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
-    head = showHead()
+    showHead()
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
     endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
-    isFilling = !stored
     projectCanvas.setState({ readyProjectId: projectId })
   }
 
@@ -71,16 +56,15 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const { files: known, removedIds } = canvasDocument.getState()
     const files = followFiles(known, space)
     if (files === known) return
-    const images = [...files.values()].filter(({ id }) => !removedIds.has(id))
-    const added = images.filter(({ id }) => !known.has(id))
-    const places = await layOutImages(projectId, isFilling ? images : added)
+    const added = [...files.values()].filter(({ id }) => !known.has(id) && !removedIds.has(id))
+    const places = await layOutImages(projectId, added)
     if (isClosed) return
     const present = canvasDocument.getState()
-    const placed = added.map((image) => placeElement(image, places))
-    changeFiles(files, placed, followRemovals(present.removedIds, files, space))
-    if (isFilling) placeElements(places, { recordHistory: false })
-    if (present.elements.length === 0 || (isFilling && canvasCamera.getState().live === head))
-      head = showHead()
+    changeFiles(
+      { files, removedIds: followRemovals(present.removedIds, files, space) },
+      added.map((image) => placeElement(image, places)),
+    )
+    if (present.elements.length === 0) showHead()
   }
 
   const follow = async (space: CanvasSpace) => {
@@ -88,8 +72,6 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     if (isClosed || space !== latest) return
     if (saving) {
       await update(space)
-      // A scan lists files before it has read them.
-      if (space.isWhole && space.files.every(({ contentHash }) => contentHash)) isFilling = false
     } else if (!space.isLoading && !hasFailed) {
       try {
         await load(space)
@@ -111,7 +93,6 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     close() {
       if (isClosed) return
       isClosed = true
-      void saving?.save()
       for (const end of endings) end()
       projectCanvas.setState({ readyProjectId: null })
       resetCanvas({ elements: [], edges: [], removedIds: new Set(), files: new Map() })
@@ -126,7 +107,7 @@ export async function returnPictures(projectId: string, ids: readonly string[]):
   const places = await layOutImages(projectId, images)
   const placed = images.map((image) => placeElement(image, places))
   const { files, removedIds } = canvasDocument.getState()
-  changeFiles(files, placed, new Set([...removedIds].filter((id) => !returning.includes(id))))
+  changeFiles({ files, removedIds: new Set([...removedIds].filter((id) => !returning.includes(id))) }, placed)
 }
 
 /** A damaged board is built anew from the space's files. */
@@ -140,9 +121,8 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   }
 }
 
-function showHead(): CanvasViewport {
+function showHead(): void {
   setViewportImmediate(getOrganizedViewport(canvasDocument.getState().elements))
-  return canvasCamera.getState().live
 }
 
 function rememberRemovals(projectId: string): () => void {

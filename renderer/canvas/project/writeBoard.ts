@@ -1,0 +1,56 @@
+import type { CanvasAsset, CanvasElement } from '../../canvascore/model/canvasElement'
+import { type CanvasProjectExport, createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
+import { runInSlices } from '../../canvascore/runInSlices'
+import { canvasCamera } from '../camera/viewportMotion'
+import { canvasDocument } from '../document/canvasDocument'
+
+export type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'>
+
+/** The most characters that can be stored of a board. */
+const MOST_CHARACTERS = 50_000_000
+/** Elements between two looks at the clock. */
+const STEP_ELEMENTS = 64
+
+/** What is known of a file is the longest part of its element and changes least, so its text is kept. */
+type AssetTexts = Map<string, { readonly asset: CanvasAsset; readonly text: string }>
+let lastTexts: AssetTexts = new Map()
+
+export function readBoard(): Board {
+  const { elements, edges } = canvasDocument.getState()
+  return { elements, edges, viewport: canvasCamera.getState().live }
+}
+
+/** The board as JSON text, nothing when it is too long to be stored. */
+export function writeBoard(board = readBoard()): Promise<string | undefined> {
+  return runInSlices(writeSteps(board))
+}
+
+export function forgetWrittenTexts(): void {
+  lastTexts = new Map()
+}
+
+function* writeSteps({ elements, ...rest }: Board): Generator<void, string | undefined> {
+  const frame = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
+  const start = frame.indexOf('"elements":[') + '"elements":['.length
+  const texts: AssetTexts = new Map()
+  const written: string[] = []
+  let length = frame.length
+  for (const element of elements) {
+    const text = writeElement(element, texts)
+    length += text.length + 1
+    if (length > MOST_CHARACTERS) return undefined
+    written.push(text)
+    if (written.length % STEP_ELEMENTS === 0) yield
+  }
+  lastTexts = texts
+  return frame.slice(0, start) + written.join(',') + frame.slice(start)
+}
+
+function writeElement(element: CanvasElement, texts: AssetTexts): string {
+  if (element.kind === 'group') return JSON.stringify(element)
+  const { asset, ...box } = element
+  let known = lastTexts.get(element.id)
+  if (known?.asset !== asset) known = { asset, text: JSON.stringify(asset) }
+  texts.set(element.id, known)
+  return `${JSON.stringify(box).slice(0, -1)},"asset":${known.text}}`
+}
