@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
 import { GlassButton } from '../shell/kit/GlassButton'
@@ -8,12 +8,10 @@ import { t } from '../shell/language/t'
 import { PreviewContent } from './content/PreviewContent'
 import type { PreviewSources } from './content/previewSources'
 import { type Flight, prefersStillness } from './opening/flight'
-import { previewStore } from './previewStore'
+import { startDrag } from './view/startDrag'
 import type { Entrance } from './view/useSteps'
 import { setStage, zoomByWheel } from './view/zoomAndPan'
 
-/** A shorter way with the pointer down moves nothing. */
-const DRAG_DISTANCE = 3
 const ENTRANCE_DURATION = 220
 const ENTRANCE_WAY = 16
 
@@ -100,25 +98,6 @@ export function PreviewArea(props: PreviewAreaProps) {
       )}
     </section>
   )
-}
-
-/** Moves the content with the pointer. */
-function startDrag(press: PointerEvent<HTMLElement>): void {
-  if (press.button !== 0) return
-  press.preventDefault()
-  const surface = press.currentTarget
-  surface.setPointerCapture(press.pointerId)
-  const { pan } = previewStore.getState()
-  const dragging = new AbortController()
-  const { signal } = dragging
-  let isMoved = false
-  const move = (event: globalThis.PointerEvent) => {
-    const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY]
-    isMoved ||= Math.max(Math.abs(x), Math.abs(y)) > DRAG_DISTANCE
-    if (isMoved) previewStore.setState({ pan: { x: pan.x + x, y: pan.y + y } })
-  }
-  surface.addEventListener('pointermove', move, { signal })
-  surface.addEventListener('lostpointercapture', () => dragging.abort(), { signal })
 }
 
 /** Content reached by a step slides in from its side. While a key is held, the pictures follow each other plainly. */

@@ -7,6 +7,11 @@ export interface Point {
   readonly y: number
 }
 
+export interface ZoomLimits {
+  readonly min: number
+  readonly max: number
+}
+
 /** How the content is looked at, and what its renderer has told about it. Other content begins anew. */
 export interface ContentState {
   readonly status: 'loading' | 'ready' | 'failed'
@@ -14,6 +19,7 @@ export interface ContentState {
   readonly contentSize: ImageSize | undefined
   /** 1 shows the whole content. */
   readonly zoom: number
+  readonly zoomLimits: ZoomLimits
   /** Pixels of the window, from the content's fitted place. */
   readonly pan: Point
   /** Degrees, clockwise. */
@@ -41,6 +47,7 @@ export const FIRST_CONTENT_STATE: ContentState = {
   status: 'loading',
   contentSize: undefined,
   zoom: 1,
+  zoomLimits: { min: 0.2, max: 6 },
   pan: { x: 0, y: 0 },
   rotation: 0,
   isMirrored: false,

@@ -9,11 +9,13 @@ import type { Flight } from '../opening/flight'
 import { FIRST_CONTENT_STATE, previewStore } from '../previewStore'
 import { AudioRenderer } from './AudioRenderer'
 import type { ContentRenderer, ContentRendererProps } from './ContentRendererProps'
+import { DragonBonesRenderer } from './DragonBonesRenderer'
 import { ImageRenderer } from './ImageRenderer'
 import { ModelRenderer } from './ModelRenderer'
 import { PdfRenderer } from './PdfRenderer'
 import { isFullSize, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
+import { SpineRenderer } from './SpineRenderer'
 import { TextRenderer } from './TextRenderer'
 import { VideoRenderer } from './VideoRenderer'
 
@@ -25,8 +27,8 @@ const CONTENT_RENDERERS: Readonly<Record<PreviewContentKind, ContentRenderer>> =
   pdf: PdfRenderer,
   text: TextRenderer,
   model: ModelRenderer,
-  spine: NoRenderer,
-  dragonbones: NoRenderer,
+  spine: SpineRenderer,
+  dragonbones: DragonBonesRenderer,
 }
 
 /** A faster answer needs no sign that something is at work. */
@@ -99,11 +101,4 @@ function Spinner() {
     return () => clearTimeout(timer)
   }, [])
   return isVisible && <div className="preview-spinner" role="status" aria-label={t('预览加载中')} />
-}
-
-/** For kinds that have no renderer: their failure text shows. */
-function NoRenderer({ onError }: ContentRendererProps) {
-  const latestOnError = useLatest(onError)
-  useEffect(() => latestOnError.current(), [latestOnError])
-  return null
 }

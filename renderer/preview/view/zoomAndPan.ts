@@ -1,18 +1,11 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
-import { type ContentState, type Point, previewStore } from '../previewStore'
+import { type ContentState, type Point, previewStore, type ZoomLimits } from '../previewStore'
 
-const MIN_ZOOM = 0.2
-const MAX_ZOOM = 6
 /** By which one step of the wheel enlarges. */
 const WHEEL_FACTOR = 1.15
 
 export type View = Pick<ContentState, 'zoom' | 'pan'>
-
-export interface ZoomLimits {
-  readonly min: number
-  readonly max: number
-}
 
 /** The box into which content is fitted, between header and footer. */
 let stage: HTMLElement | null = null
@@ -49,7 +42,8 @@ function readActualZoom(): number {
 /** Its own size is in reach for every picture, however small or large. */
 export function readZoomLimits(): ZoomLimits {
   const actual = readActualZoom()
-  return { min: Math.min(MIN_ZOOM, actual), max: Math.max(MAX_ZOOM, actual) }
+  const { min, max } = previewStore.getState().zoomLimits
+  return { min: Math.min(min, actual), max: Math.max(max, actual) }
 }
 
 /** About a point of the window; without one, the content's centre stays in its place. */
