@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useLatest } from '../../shell/kit/useLatest'
+import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { RuntimeFrame } from './RuntimeFrame'
@@ -10,6 +11,8 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
   const { src, isShown } = props
   const place = useRef<HTMLDivElement>(null)
   const latest = useLatest(props)
+  const language = useAppLanguage()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the card has words on it.
   useEffect(() => {
     const drawing = new AbortController()
     const { signal } = drawing
@@ -29,7 +32,7 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
       () => signal.aborted || latest.current.onError(),
     )
     return () => drawing.abort()
-  }, [src, latest])
+  }, [src, language, latest])
   return (
     <RuntimeFrame visible={isShown}>
       {/* biome-ignore lint/a11y/useSemanticElements: the card within is no image element. */}

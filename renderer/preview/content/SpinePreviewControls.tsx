@@ -67,6 +67,7 @@ export function SpinePreviewControls({ names, animation, onToggle, onChoose }: S
             open={isMenuOpen}
             onOpenChange={setMenuOpen}
             side="top"
+            distance={12}
             className="figure-menu"
             trigger={
               <ToolButton icon={MoreHorizontal} aria-label={t('更多 Spine 动作（{0} 个）', others.length)} />

@@ -26,7 +26,7 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const { width } = useInnerSize(frame)
   const [scroll, setScroll] = useState(0)
-  const latest = useLatest(props)
+  const latest = useLatest({ ...props, width })
   /** The step that came from scrolling: the strip is already where the user has put it. */
   const chosenIndex = useRef(-1)
   const jumpEnd = useRef(0)
@@ -34,11 +34,13 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
   useEffect(() => {
     const row = strip.current
     if (!row) return
-    let frame = 0
+    let pending = 0
     const follow = () => {
-      frame = 0
+      pending = 0
+      const { siblings, activeIndex, width, onNavigate } = latest.current
+      // The window has just changed: the browser has scrolled, and not the user.
+      if (frame.current?.clientWidth !== width) return
       setScroll(row.scrollLeft)
-      const { siblings, activeIndex, onNavigate } = latest.current
       const index = getCentredIndex(row.scrollLeft, row.clientWidth, siblings.length)
       const sibling = siblings[index]
       if (performance.now() < jumpEnd.current || !sibling || index === activeIndex) return
@@ -46,7 +48,7 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
       onNavigate(sibling.id)
     }
     const followOnce = () => {
-      frame ||= requestAnimationFrame(follow)
+      pending ||= requestAnimationFrame(follow)
     }
     const turn = (event: WheelEvent) => {
       if (event.ctrlKey || event.metaKey) return
@@ -58,7 +60,7 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
     row.addEventListener('scroll', followOnce)
     row.addEventListener('wheel', turn, { passive: false })
     return () => {
-      cancelAnimationFrame(frame)
+      cancelAnimationFrame(pending)
       row.removeEventListener('scroll', followOnce)
       row.removeEventListener('wheel', turn)
     }

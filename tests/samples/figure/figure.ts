@@ -95,7 +95,7 @@ export const figure = {
             type: 'clipping',
             end: 'light',
             vertexCount: 4,
-            vertices: [25, -36, 100, -36, 100, 36, 25, 36],
+            vertices: [28, -37, 104, -37, 104, 37, 28, 37],
           },
         },
         scarf: {
