@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { MoreHorizontal, Pause, Play } from '../../shell/kit/icons'
 import { MenuRow } from '../../shell/kit/MenuRow'
@@ -25,12 +25,14 @@ export interface SpinePreviewControlsProps {
 export function SpinePreviewControls({ names, animation, onToggle, onChoose }: SpinePreviewControlsProps) {
   useAppLanguage()
   const isPlaying = useStore(previewStore, (state) => state.isPlaying)
+  const bar = useRef<HTMLDivElement>(null)
   const [isMenuOpen, setMenuOpen] = useState(false)
   const visible = getVisibleAnimations(names, animation)
   const others = names.filter((name) => !visible.includes(name))
   const playLabel = t(isPlaying ? '暂停动作' : '播放动作')
   return (
     <GlassSurface
+      ref={bar}
       shape="capsule"
       className="figure-controls"
       role="group"
@@ -77,6 +79,8 @@ export function SpinePreviewControls({ names, animation, onToggle, onChoose }: S
               <MenuRow
                 key={name}
                 onClick={() => {
+                  // Back to the preview instead of the menu's button, which the space bar would press again.
+                  bar.current?.closest<HTMLElement>('[role=dialog]')?.focus({ preventScroll: true })
                   setMenuOpen(false)
                   onChoose(name)
                 }}
