@@ -7,6 +7,7 @@ import {
   useMemo,
   useRef,
 } from 'react'
+import { readDroppedFiles } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
 import { followWindowState } from '../shell/followWindowState'
@@ -138,9 +139,25 @@ function OpenSpace(host: FileManagerViewProps) {
       <DeleteFilesDialog host={host} currentEntries={currentEntries} />
       <RenameFileDialog host={host} />
       <ConflictDialog host={host} />
-      <DropZone host={host} />
+      <DropZone
+        title={t('松开以导入文件')}
+        hint={t('隐藏文件和不支持的格式会自动忽略')}
+        onDrop={(drop) => importDrop(drop, host)}
+        onPaste={(files) => host.onImportFiles(files)}
+      />
     </>
   )
+}
+
+async function importDrop(
+  drop: DataTransfer,
+  { onImportFiles, onStatus }: FileManagerViewProps,
+): Promise<void> {
+  try {
+    onImportFiles(await readDroppedFiles(drop))
+  } catch {
+    onStatus(t('文件读取失败，请重试'), 'error')
+  }
 }
 
 /** The ground of the window, and the width that the sidebar takes from the files. */

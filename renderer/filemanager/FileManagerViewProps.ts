@@ -3,7 +3,7 @@ import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import type { DroppedFile } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import type { ElementActions } from '../canvascore/projection/elementActions'
-import type { ConflictAction, ImportState } from './importing/ImportState'
+import type { ConflictAction, ImportState, ReportImport } from './importing/ImportState'
 
 /** All that the view of an open space asks of its host. */
 export interface FileManagerViewProps {
@@ -39,7 +39,8 @@ export interface FileManagerViewProps {
   onStatus(text: string, tone?: 'info' | 'error'): void
   /** The space's running import. */
   readonly importState: ImportState | null
-  onImportFiles(files: readonly DroppedFile[]): void
+  /** Without a report of the caller's own, the host says what has come of it. */
+  onImportFiles(files: readonly DroppedFile[], report?: ReportImport): void
   onCancelImport(): void
   onChooseForConflict(fileIndex: number, action: ConflictAction): void
   /** Goes on with what is chosen, or ends the import. */

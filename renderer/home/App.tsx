@@ -106,7 +106,7 @@ function OpenSpace({ project, SpaceView }: OpenSpaceProps) {
         onStatus={showMessage}
         actions={actions}
         importState={importState}
-        onImportFiles={(files) => void importFiles(id, files)}
+        onImportFiles={(files, report) => void importFiles(id, files, report)}
         onCancelImport={() => cancelImport(id)}
         onChooseForConflict={(fileIndex, action) => chooseForConflict(id, fileIndex, action)}
         onAnswerConflicts={(goesOn) => answerConflicts(id, goesOn)}

@@ -4,6 +4,7 @@ import { canvasDocument } from '../canvas/document/canvasDocument'
 import { CanvasMinimapView } from '../canvas/drawing/CanvasMinimapView'
 import { CanvasStage } from '../canvas/drawing/CanvasStage'
 import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
+import { DropZone } from '../filemanager/importing/DropZone'
 import { HeaderControls } from '../filemanager/sidebar/HeaderControls'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
@@ -12,6 +13,9 @@ import { useStore } from '../shell/store/createStore'
 import { CanvasContextMenu } from './actions/CanvasContextMenu'
 import { SelectionBar } from './actions/SelectionBar'
 import { WorkspaceDialogs } from './dialogs/WorkspaceDialogs'
+import { CanvasHeaderProgress } from './importing/CanvasHeaderProgress'
+import { importDrop, importImageFiles } from './importing/canvasImport'
+import { ImportConflictDialog } from './importing/ImportConflictDialog'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
 import { CanvasVirtualScrollbar } from './camera/CanvasVirtualScrollbar'
@@ -57,6 +61,7 @@ export function AssetCanvas({ host, children }: AssetCanvasProps) {
       />
       <WorkspaceSidebar host={host} isReady={isReady} onOpenSpace={openProject} />
       <WorkspaceToolbar host={host} />
+      <CanvasHeaderProgress host={host} />
       <SearchResultBar />
       <SelectionBar onStatus={host.onStatus} />
       <CanvasContextMenu host={host} />
@@ -64,6 +69,13 @@ export function AssetCanvas({ host, children }: AssetCanvasProps) {
       {children}
       <BoardPreview host={host} />
       <WorkspaceDialogs host={host} />
+      <ImportConflictDialog host={host} />
+      <DropZone
+        title={t('释放以添加素材')}
+        hint={t('支持图片、视频、文本和 PDF')}
+        onDrop={(drop) => importDrop(drop, host)}
+        onPaste={(files) => importImageFiles(files, '粘贴', host)}
+      />
     </WorkspaceFrame>
   )
 }

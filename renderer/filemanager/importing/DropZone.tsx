@@ -1,17 +1,24 @@
 import { useEffect, useState } from 'react'
-import { readDroppedFiles } from '../../canvascore/importing/readDroppedFiles'
+import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { Upload } from '../../shell/kit/icons'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useLatest } from '../../shell/kit/useLatest'
-import { t } from '../../shell/language/t'
-import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './DropZone.css'
 import { getClipboardImageFiles } from './getClipboardImageFiles'
 
+export interface DropZoneProps {
+  readonly title: string
+  readonly hint: string
+  /** The browser empties the drop afterwards: whatever is needed of it has to be taken at once. */
+  onDrop(drop: DataTransfer): void
+  onPaste(files: readonly DroppedFile[]): void
+}
+
 /** Takes files that are dropped or pasted anywhere in the window. */
-export function DropZone({ host }: { readonly host: FileManagerViewProps }) {
+export function DropZone(props: DropZoneProps) {
+  const { title, hint } = props
   const [isActive, setActive] = useState(false)
-  const latest = useLatest(host)
+  const latest = useLatest(props)
   useEffect(() => {
     /** Elements that the drag has entered and not left yet. */
     let depth = 0
@@ -34,23 +41,18 @@ export function DropZone({ host }: { readonly host: FileManagerViewProps }) {
       depth = Math.max(0, depth - 1)
       if (depth === 0 || !event.relatedTarget) end()
     }
-    const drop = async (event: DragEvent) => {
+    const drop = (event: DragEvent) => {
       end()
       if (!holdsFiles(event) || !event.dataTransfer) return
       event.preventDefault()
-      const { onImportFiles, onStatus } = latest.current
-      try {
-        onImportFiles(await readDroppedFiles(event.dataTransfer))
-      } catch {
-        onStatus(t('文件读取失败，请重试'), 'error')
-      }
+      latest.current.onDrop(event.dataTransfer)
     }
     const paste = (event: ClipboardEvent) => {
       if (event.defaultPrevented || isEditable(event.target)) return
       const files = getClipboardImageFiles(event.clipboardData)
       if (files.length === 0) return
       event.preventDefault()
-      latest.current.onImportFiles(files)
+      latest.current.onPaste(files)
     }
     const listening = new AbortController()
     const { signal } = listening
@@ -69,8 +71,8 @@ export function DropZone({ host }: { readonly host: FileManagerViewProps }) {
       <div className="drop-zone">
         <div>
           <Upload size={28} aria-hidden="true" />
-          <h2>{t('松开以导入文件')}</h2>
-          <p>{t('隐藏文件和不支持的格式会自动忽略')}</p>
+          <h2>{title}</h2>
+          <p>{hint}</p>
         </div>
       </div>
     )

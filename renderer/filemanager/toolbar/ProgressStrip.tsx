@@ -7,13 +7,13 @@ import type { Progress } from './scanProgress'
 
 export interface ProgressStripProps {
   readonly progress: Progress
-  readonly host: FileManagerViewProps
+  readonly host: Pick<FileManagerViewProps, 'importState' | 'onCancelImport'>
 }
 
 /** What the space is busy with, and how far it has come. */
 export function ProgressStrip({ progress, host }: ProgressStripProps) {
   const { importState, onCancelImport } = host
-  const { label, done, total } = progress
+  const { label, done, total, count = total > 0 ? `${done} / ${total}` : t('准备中') } = progress
   const Icon = importState ? Upload : FolderOpen
   const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
   return (
@@ -23,7 +23,7 @@ export function ProgressStrip({ progress, host }: ProgressStripProps) {
         <span className="cut-text">{label}</span>
         {/* The bar tells it too: here it would be read aloud with every step. */}
         <span className="progress-strip-count even-figures" aria-hidden="true">
-          {total > 0 ? `${done} / ${total}` : t('准备中')}
+          {count}
         </span>
         {importState && (
           <button

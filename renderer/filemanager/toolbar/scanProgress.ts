@@ -7,6 +7,8 @@ export interface Progress {
   readonly done: number
   /** 0 while nobody knows how much there is to do. */
   readonly total: number
+  /** In place of both numbers. */
+  readonly count?: string
 }
 
 /** How far the import has come, which the user waits for, or else the scan. */

@@ -2,7 +2,7 @@ import type { ImportConflictResolution } from '../../../contracts/assets/importR
 import type { ProjectImportOutcome } from '../../canvascore/importing/ProjectImportOutcome'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { isSupportedAssetFile } from '../../canvascore/importing/supportedFiles'
-import type { ConflictAction, ImportState } from '../../filemanager/importing/ImportState'
+import type { ConflictAction, ImportState, ReportImport } from '../../filemanager/importing/ImportState'
 import { t } from '../../shell/language/t'
 import { appStore } from '../appStore'
 import { showMessage } from '../messages/showMessage'
@@ -28,7 +28,11 @@ function change(projectId: string, state: Partial<ImportState>): void {
 }
 
 /** Imports files into a space, asks about duplicates, and says what has come of it. One import a space at a time. */
-export async function importFiles(projectId: string, inputs: readonly DroppedFile[]): Promise<void> {
+export async function importFiles(
+  projectId: string,
+  inputs: readonly DroppedFile[],
+  report?: ReportImport,
+): Promise<void> {
   if (running.has(projectId)) return
   const files = inputs.filter(({ file }) => isSupportedAssetFile(file))
   const ignored = inputs.length - files.length
@@ -43,13 +47,15 @@ export async function importFiles(projectId: string, inputs: readonly DroppedFil
     done: 0,
     total: files.length,
     isCancelling: false,
+    files,
     conflicts: [],
     choices: new Map(),
   }
   appStore.setState(({ imports }) => ({ imports: new Map(imports).set(projectId, first) }))
   try {
     const outcome = await importWithAnswers(projectId, files, job)
-    if (outcome) reportOutcome(outcome, ignored)
+    if (outcome && report) report(outcome)
+    else if (outcome) reportOutcome(outcome, ignored)
     else showMessage(t('已取消导入'))
   } catch (error) {
     const text = error instanceof Error && error.message
