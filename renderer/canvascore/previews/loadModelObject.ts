@@ -13,15 +13,19 @@ import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from '../organize/fileKinds'
 import { type CanvasModelFormat, getCanvasModelFormat } from '../organize/gameAssets'
 import { companionAddress } from './companionAddress'
-import { forEachMaterial, removeEmptyTextures, SurfacePictureLoader, texturesOf } from './surfacePictures'
+import { decodeText } from './readPreviewText'
+import {
+  forEachMaterial,
+  PLAIN_COLOR,
+  removeEmptyTextures,
+  SurfacePictureLoader,
+  texturesOf,
+} from './surfacePictures'
 
 /** For buffers, without which there is no model. */
 const LONGEST_LOADING = 30_000
 /** For the pictures on its surfaces, which are plain without them. */
 const LONGEST_PAINTING = 5_000
-
-/** Of a surface that brings no colour. */
-const PLAIN_COLOR = '#8daab5'
 
 type ParseModel = (bytes: ArrayBuffer, manager: LoadingManager) => Promise<Object3D>
 
@@ -42,8 +46,11 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
   },
   async obj(bytes, manager) {
     const { OBJLoader } = await import('three/addons/loaders/OBJLoader.js')
-    const object = new OBJLoader(manager).parse(readText(bytes))
-    // Its colours are in a file of their own, which isn't read, and white would outshine every edge.
+    const text = decodeText(new Uint8Array(bytes))
+    // The loader writes a line about each one that it doesn't know: too many for a file that is something else.
+    if (!/^[ \t]*v[ \t]/m.test(text)) throw new Error('The model has no corners.')
+    const object = new OBJLoader(manager).parse(text)
+    // Its colours are in a file of their own, which isn't read.
     forEachMaterial(object, (material) => {
       if (!material.vertexColors) Object.assign(material, { color: new Color(PLAIN_COLOR) })
     })
@@ -51,7 +58,10 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
   },
   async collada(bytes, manager) {
     const { ColladaLoader } = await import('three/addons/loaders/ColladaLoader.js')
-    const scene = new ColladaLoader(manager).parse(readText(bytes), '')?.scene
+    const text = decodeText(new Uint8Array(bytes))
+    // The loader would report it as an error of the application.
+    if (!text.includes('</COLLADA>')) throw new Error('The model is cut off.')
+    const scene = new ColladaLoader(manager).parse(text, '')?.scene
     if (!scene) throw new Error('COLLADA 场景为空')
     return scene
   },
@@ -176,10 +186,6 @@ function hasShape(object: Object3D): boolean {
     isFound ||= (geometry?.getAttribute('position')?.count ?? 0) > 0
   })
   return isFound
-}
-
-function readText(bytes: ArrayBuffer): string {
-  return new TextDecoder().decode(bytes)
 }
 
 /** Some programs write names with spaces and signs as they are. */

@@ -1,4 +1,8 @@
-import { Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
+import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
+
+/** Of a surface that brings none: white would outshine every edge. */
+export const PLAIN_COLOR = '#8daab5'
+const WHITE = 0xffffff
 
 /**
  * Loads the pictures on a model's surfaces. Answers with an empty texture at once, so that no picture holds up the
@@ -36,7 +40,11 @@ async function fetchPicture(address: string, texture: Texture, manager: LoadingM
 export function removeEmptyTextures(object: Object3D): void {
   forEachMaterial(object, (material) => {
     for (const [name, texture] of texturesOf(material)) {
-      if (!texture.image) Object.assign(material, { [name]: null, needsUpdate: true })
+      const picture = texture.image as { readonly data?: unknown } | null | undefined
+      if (picture && picture.data !== null) continue
+      Object.assign(material, { [name]: null, needsUpdate: true })
+      const { color } = material as { color?: Color }
+      if (name === 'map' && color?.getHex() === WHITE) color.set(PLAIN_COLOR)
     }
   })
 }

@@ -36,6 +36,8 @@ export async function showModel(
     renderer.domElement.remove()
   })
   renderer.setPixelRatio(Math.min(devicePixelRatio, 2))
+  await renderer.compileAsync(scene, camera)
+  signal.throwIfAborted()
   place.append(renderer.domElement)
 
   const controls = new OrbitControls(camera, renderer.domElement)
