@@ -1,10 +1,8 @@
 // Measures of the board in world units. Layouts leave the room that names and frames take when they are drawn.
 
 export const CANVAS_NODE_GAP = 24
-/** Between a picture and its name. */
-export const CANVAS_NODE_LABEL_TOP_GAP = 5
-export const CANVAS_NODE_LABEL_HEIGHT = 14
-export const CANVAS_NODE_LABEL_SPACE = CANVAS_NODE_LABEL_TOP_GAP + CANVAS_NODE_LABEL_HEIGHT
+/** For the name below a picture. */
+export const CANVAS_NODE_LABEL_SPACE = 19
 export const CANVAS_NODE_ROW_GAP = CANVAS_NODE_GAP + CANVAS_NODE_LABEL_SPACE
 
 /** How far a folder's frame reaches beyond its pictures; the title stands above them. */
