@@ -133,6 +133,22 @@ test('arrow keys go round the end, and keep away from the files beneath', async 
   await expect.poll(readName).toBe('02 中文.pdf')
 })
 
+test('a press on the rolling strip shows the file that was pressed', async () => {
+  await show('01 fjord.jpg')
+  await page.locator('.thumb-strip-row').evaluate(async (row) => {
+    const turn = () => row.dispatchEvent(new WheelEvent('wheel', { deltaY: 10, cancelable: true }))
+    turn()
+    const thumb = row.querySelector<HTMLElement>('.thumb[aria-label^="05"]')
+    thumb?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    thumb?.click()
+    for (let turns = 0; turns < 40; turns += 1) {
+      turn()
+      await new Promise((resolve) => setTimeout(resolve, 16))
+    }
+  })
+  expect(await readName()).toBe('05 notes.md')
+})
+
 test('a document, a scan and a film show their content', async () => {
   await show('02 中文.pdf')
   const readInk = () =>

@@ -10,6 +10,8 @@ import './ThumbStrip.css'
 
 /** After a jump by the program, scrolling chooses nothing for this long. */
 const JUMP_DURATION = 320
+/** Turns of the wheel that follow each other faster belong together: a touchpad goes on after the fingers. */
+const LONGEST_GAP_OF_TURNS = 300
 
 export interface ThumbStripProps {
   readonly siblings: readonly CanvasImageElement[]
@@ -50,19 +52,31 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
     const followOnce = () => {
       pending ||= requestAnimationFrame(follow)
     }
+    let lastTurn = 0
+    let isStopped = false
+    // A press holds the strip: what lies under the pointer is meant, not what would have rolled into the middle.
+    const stop = () => {
+      isStopped = true
+      jumpEnd.current = performance.now() + JUMP_DURATION
+    }
     const turn = (event: WheelEvent) => {
       if (event.ctrlKey || event.metaKey) return
       event.preventDefault()
       event.stopPropagation()
-      const { deltaX, deltaY } = event
+      const { deltaX, deltaY, timeStamp } = event
+      if (timeStamp - lastTurn > LONGEST_GAP_OF_TURNS) isStopped = false
+      lastTurn = timeStamp
+      if (isStopped) return
       row.scrollLeft += Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY
     }
     row.addEventListener('scroll', followOnce)
     row.addEventListener('wheel', turn, { passive: false })
+    row.addEventListener('pointerdown', stop)
     return () => {
       cancelAnimationFrame(pending)
       row.removeEventListener('scroll', followOnce)
       row.removeEventListener('wheel', turn)
+      row.removeEventListener('pointerdown', stop)
     }
   }, [latest])
 
