@@ -12,10 +12,14 @@ import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import { CanvasContextMenu } from './actions/CanvasContextMenu'
 import { SelectionBar } from './actions/SelectionBar'
+import { CommentPreview } from './comments/CommentPreview'
+import { chooseCommented, closeCommentPreviewSoon, openCommentPreview } from './comments/previewState'
 import { WorkspaceDialogs } from './dialogs/WorkspaceDialogs'
 import { CanvasHeaderProgress } from './importing/CanvasHeaderProgress'
 import { importDrop, importImageFiles } from './importing/canvasImport'
 import { ImportConflictDialog } from './importing/ImportConflictDialog'
+import { StackOverlay } from './nodes/StackOverlay'
+import { openStackPreview, scheduleStackPreviewClose } from './nodes/stackState'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
 import { CanvasVirtualScrollbar } from './camera/CanvasVirtualScrollbar'
@@ -103,11 +107,18 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
         bounds={bounds}
         onPreview={(element, origin) => openImagePreview(element, host, origin)}
         isCovered={isCovered}
+        onCommentHover={openCommentPreview}
+        onCommentLeave={closeCommentPreviewSoon}
+        onCommentClick={chooseCommented}
+        onStackHover={openStackPreview}
+        onStackLeave={scheduleStackPreviewClose}
         onImageAspectRatioChange={handleImageAspectRatioChange}
         onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
       />
       <CanvasVirtualScrollbar />
       <MinimapPanel />
+      <CommentPreview />
+      <StackOverlay />
     </>
   )
 }

@@ -39,6 +39,11 @@ export interface WorkspaceState {
   /** The images about which the user is asked whether they may leave the board. */
   readonly pendingDeleteSelectionIds: readonly string[]
 
+  /** The image whose latest comment is shown. */
+  readonly commentPreviewElementId: string | null
+  /** The pile of versions whose members are shown. */
+  readonly stackPreviewId: string | null
+
   /** The image in the preview. */
   readonly previewElementId: string | null
   /** Where that image is on the board, when the preview opens or closes. */
@@ -65,6 +70,8 @@ const FIRST_SPACE_STATE = {
   pendingDeleteSource: null,
   deletingSource: false,
   pendingDeleteSelectionIds: [],
+  commentPreviewElementId: null,
+  stackPreviewId: null,
   previewElementId: null,
   previewOrigin: null,
   spaceHistoryOpen: false,

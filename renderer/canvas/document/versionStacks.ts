@@ -1,4 +1,5 @@
-import { useMemo } from 'react'
+import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import {
   buildVersionStacks,
   getActiveHiddenElementIds,
@@ -25,19 +26,31 @@ export interface VersionStacks {
   readonly hiddenIds: ReadonlySet<string>
 }
 
+let known: {
+  readonly elements: readonly CanvasElement[]
+  readonly edges: readonly CanvasEdge[]
+  readonly stacks: VersionStacks
+}
+
 /** Large families of versions, of which only the last stands on the board. A drag changes nothing here. */
+export function readVersionStacks(): VersionStacks {
+  const { structureElements: elements, edges } = canvasDocument.getState()
+  const expandedIds = unfolded.getState().ids
+  const isSameBoard = known?.elements === elements && known.edges === edges
+  if (!isSameBoard || known.stacks.expandedIds !== expandedIds) {
+    const layout = isSameBoard
+      ? known.stacks.layout
+      : buildVersionStacks(
+          elements,
+          edges.filter(({ state }) => state !== 'suggested'),
+        )
+    const hiddenIds = getActiveHiddenElementIds(layout, expandedIds)
+    known = { elements, edges, stacks: { layout, expandedIds, hiddenIds } }
+  }
+  return known.stacks
+}
+
 export function useVersionStacks(): VersionStacks {
-  const elements = useStore(canvasDocument, (document) => document.structureElements)
-  const edges = useStore(canvasDocument, (document) => document.edges)
-  const expandedIds = useStore(unfolded, ({ ids }) => ids)
-  const layout = useMemo(
-    () =>
-      buildVersionStacks(
-        elements,
-        edges.filter(({ state }) => state !== 'suggested'),
-      ),
-    [elements, edges],
-  )
-  const hiddenIds = useMemo(() => getActiveHiddenElementIds(layout, expandedIds), [layout, expandedIds])
-  return useMemo(() => ({ layout, expandedIds, hiddenIds }), [layout, expandedIds, hiddenIds])
+  useStore(unfolded, readVersionStacks)
+  return useStore(canvasDocument, readVersionStacks)
 }

@@ -10,7 +10,8 @@ import type { Box } from '../../canvascore/layout/bounds'
 import { isAudioSource, isModelSource, isPdfSource, isVideoSource } from '../../canvascore/media/mediaSources'
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import { getConfirmedAssetVersion, getPendingAssetVersion } from '../../canvascore/model/assetVersions'
-import type { CanvasComment, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getAssetComments, getCommentAuthorName } from '../../canvascore/model/comments'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { getCanvasNodeFileBadge } from '../../canvascore/previews/nodePreviewKind'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
@@ -90,7 +91,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   useLayoutEffect(() => () => fitted.free(), [fitted])
 
   const type = getCanvasNodeFileBadge(element)
-  const comment = getLatestComment(element)
+  const comment = getAssetComments(element).at(-1)
   const look: ElementLook = {
     width: box.width,
     height: box.height,
@@ -145,7 +146,14 @@ export const CanvasElementNode = memo(function CanvasElementNode({
       {getPendingAssetVersion(element) && (
         <PendingMark box={box} theme={theme} isBelowCheck={isSelected || isHovered} />
       )}
-      {comment && <CommentMark box={box} theme={theme} elementId={element.id} author={comment} />}
+      {comment && (
+        <CommentMark
+          box={box}
+          theme={theme}
+          elementId={element.id}
+          author={{ ...comment, authorName: getCommentAuthorName(comment) }}
+        />
+      )}
       {(isSelected || isHovered) && <CheckMark box={box} theme={theme} isSelected={isSelected} />}
     </Group>
   )
@@ -167,13 +175,6 @@ function traceBox(context: Context, shape: ShapeNode) {
   context.beginPath()
   context.rect(0, 0, shape.width(), shape.height())
   context.fillStrokeShape(shape)
-}
-
-/** A note that nobody has commented on counts as the user's own comment. */
-function getLatestComment({
-  asset: { comments, note },
-}: CanvasImageElement): Pick<CanvasComment, 'authorName' | 'authorAvatarUrl'> | undefined {
-  return comments ? comments.at(-1) : note ? { authorName: t('我') } : undefined
 }
 
 function isPlayable(source: string, previewSource: string): boolean {

@@ -20,6 +20,9 @@ export interface InteractionEvents {
   onCommentHover?(elementId: string): void
   onCommentLeave?(elementId: string): void
   onCommentClick?(elementId: string): void
+  /** The pointer is on a pile of versions, or has left it. */
+  onStackHover?(stackId: string): void
+  onStackLeave?(stackId: string): void
   /** The user moves the board by hand. */
   onPan?(): void
   onMinimumScaleReached?(): void

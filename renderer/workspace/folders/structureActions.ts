@@ -1,5 +1,6 @@
 import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, selectElements, selectSingle } from '../../canvas/document/canvasDocument'
+import { expandStack, readVersionStacks } from '../../canvas/document/versionStacks'
 import { workspaceStore } from '../workspaceStore'
 
 /** Pixels above and below the band into which a chosen element is brought. */
@@ -10,6 +11,8 @@ const TRAVEL_DURATION = 220
 /** Chooses an element on the board, which has to be in sight then. */
 export function selectElementFromStructure(elementId: string): void {
   if (workspaceStore.getState().hiddenElementIds.has(elementId)) toggleElementsVisibility([elementId], true)
+  const stack = readVersionStacks().layout.stackByElementId.get(elementId)
+  if (stack) expandStack(stack.id)
   selectSingle(elementId)
   focusElementVertically(elementId)
 }

@@ -1,0 +1,19 @@
+import { t } from '../../shell/language/t'
+import type { CanvasComment, CanvasCommentReply, CanvasImageElement } from './canvasElement'
+
+/** The person at this computer, in whatever language the name is shown. */
+export const COMMENT_AUTHOR = { authorId: 'local-user', authorName: '我' } as const
+
+/** What older boards kept as a note counts as a comment by that person too. */
+const NOTE_AUTHOR_ID = 'legacy'
+
+/** The comments on an image, the latest last. */
+export function getAssetComments({ id, asset }: CanvasImageElement): readonly CanvasComment[] {
+  const { comments = [], note, createdAt } = asset
+  if (comments.length > 0 || !note?.trim()) return comments
+  return [{ ...COMMENT_AUTHOR, authorId: NOTE_AUTHOR_ID, id: `legacy-note-${id}`, body: note, createdAt }]
+}
+
+export function getCommentAuthorName({ authorId, authorName }: CanvasComment | CanvasCommentReply): string {
+  return authorId === COMMENT_AUTHOR.authorId || authorId === NOTE_AUTHOR_ID ? t('我') : authorName
+}

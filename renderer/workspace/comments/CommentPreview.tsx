@@ -1,0 +1,46 @@
+import { clamp } from '../../canvas/camera/viewportGeometry'
+import { canvasDocument } from '../../canvas/document/canvasDocument'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getAssetComments } from '../../canvascore/model/comments'
+import { useStore } from '../../shell/store/createStore'
+import { useBoardPlace } from '../useBoardPlace'
+import { workspaceStore } from '../workspaceStore'
+import { CanvasCommentsPopover } from './CanvasCommentsPopover'
+import { closeCommentPreview, closeCommentPreviewSoon, keepCommentPreview } from './previewState'
+
+const CARD_WIDTH = 300
+const CARD_HEIGHT = 180
+const MARGIN = 12
+/** World units from the image's right edge and its top: beside the bubble. */
+const ANCHOR = { x: 60, y: 12 }
+
+/** The latest comment on an image, while the pointer is on its bubble. */
+export function CommentPreview() {
+  const elementId = useStore(workspaceStore, (state) => state.commentPreviewElementId)
+  const element = useStore(canvasDocument, ({ elements }) =>
+    elementId === null ? undefined : elements.find(({ id }) => id === elementId),
+  )
+  return element?.kind === 'image' && <CommentCard element={element} />
+}
+
+function CommentCard({ element }: { readonly element: CanvasImageElement }) {
+  const place = useBoardPlace<HTMLDivElement>(({ live: { x, y, scale }, size }) => ({
+    x: clamp((element.x + element.width + ANCHOR.x) * scale + x, MARGIN, size.width - CARD_WIDTH - MARGIN),
+    y: clamp((element.y + ANCHOR.y) * scale + y - 8, MARGIN, size.height - CARD_HEIGHT),
+  }))
+  return (
+    <div
+      ref={place}
+      className="comment-preview"
+      onPointerEnter={keepCommentPreview}
+      onPointerLeave={closeCommentPreviewSoon}
+    >
+      <CanvasCommentsPopover
+        element={element}
+        comments={getAssetComments(element)}
+        mode="preview"
+        onClose={closeCommentPreview}
+      />
+    </div>
+  )
+}

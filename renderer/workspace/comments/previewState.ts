@@ -1,0 +1,30 @@
+import { selectSingle } from '../../canvas/document/canvasDocument'
+import { workspaceStore } from '../workspaceStore'
+
+/** Long enough for the pointer to get from the bubble to the card. */
+const CLOSE_DELAY = 180
+
+let closing: ReturnType<typeof setTimeout> | undefined
+
+export function openCommentPreview(elementId: string): void {
+  keepCommentPreview()
+  workspaceStore.setState({ commentPreviewElementId: elementId })
+}
+
+export function keepCommentPreview(): void {
+  clearTimeout(closing)
+}
+
+export function closeCommentPreviewSoon(): void {
+  clearTimeout(closing)
+  closing = setTimeout(closeCommentPreview, CLOSE_DELAY)
+}
+
+export function closeCommentPreview(): void {
+  workspaceStore.setState({ commentPreviewElementId: null })
+}
+
+export function chooseCommented(elementId: string): void {
+  selectSingle(elementId)
+  closeCommentPreview()
+}
