@@ -83,7 +83,6 @@ export function CanvasContent({
         />
       ))}
       {beneath}
-      <CanvasVersionStacks visibleElements={visibleElements} theme={theme} />
       {visibleElements.map((element) => {
         const state = {
           isSelected: selected.has(element.id),
@@ -106,6 +105,8 @@ export function CanvasContent({
           />
         )
       })}
+      {/* Over the pictures: beneath them, a neighbour would hide the pile. */}
+      <CanvasVersionStacks visibleElements={visibleElements} theme={theme} />
       {IS_EDITING && <DraftEdgeNode theme={theme} />}
       {IS_EDITING &&
         visibleElements.map(

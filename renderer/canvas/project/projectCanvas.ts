@@ -5,7 +5,7 @@ import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
 import { getOrganizedViewport } from '../camera/organizedLayout'
-import { setViewportImmediate } from '../camera/viewportMotion'
+import { canvasCamera, setViewportImmediate } from '../camera/viewportMotion'
 import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages } from './layOutImages'
@@ -37,16 +37,19 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let work = Promise.resolve()
 
   const load = async (space: CanvasSpace) => {
+    const { live } = canvasCamera.getState()
     const stored = await readStoredCanvas(projectId)
     const board = mergeProjectFiles(space, stored, {
       removedIds: readRemovedPictures(projectId),
       notes: readAssetNotes(projectId),
     })
     const images = [...board.files.values()].filter(({ id }) => !board.removedIds.has(id))
-    const places = await layOutImages(projectId, images, board)
+    // Whoever looks around already keeps that view, and finds what is related in one place.
+    const isMoved = canvasCamera.getState().live !== live
+    const places = await layOutImages(projectId, images, isMoved ? board : undefined)
     if (isClosed) return
     resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
-    showHead()
+    if (!isMoved) showHead()
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
     endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
     projectCanvas.setState({ readyProjectId: projectId })

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import type { ProjectAssetImportConflict } from '../../../contracts/assets/importRecords'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { getPictureSource } from '../../canvas/drawing/pictureSource'
 import { returnPictures } from '../../canvas/project/projectCanvas'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import type { ConflictAction, ImportState } from '../../filemanager/importing/ImportState'
@@ -86,13 +87,12 @@ interface ConflictProps {
 
 function ExistingFile({ host, conflict }: ConflictProps & { readonly host: AssetCanvasRuntime }) {
   const element = host.elements.find(({ asset }) => asset.sourceRelativePath === conflict.relativePath)
-  const address = element && (element.previewSrc ?? element.src)
   return (
     <ImportConflictPreview
       label={t('已存在')}
       name={element?.asset.originalName ?? lastSegment(conflict.relativePath)}
       size={conflict.existingSize ?? undefined}
-      src={address && loadableAddress(address)}
+      src={element && loadableAddress(getPictureSource(element, 'gallery'))}
     />
   )
 }

@@ -3,6 +3,7 @@ import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { canvasDocument } from '../../canvas/document/canvasDocument'
 import { collapseStack, useVersionStacks } from '../../canvas/document/versionStacks'
 import { placeStackCard } from '../../canvas/drawing/CanvasVersionStacks'
+import { getPictureSource } from '../../canvas/drawing/pictureSource'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import type { VersionStack } from '../../canvascore/relations/buildVersionStacks'
@@ -75,7 +76,7 @@ function StackPopup({ stack, representative }: StackProps) {
               aria-current={member.id === stack.representativeId}
               onClick={() => revealMember(stack.id, member)}
             >
-              <img src={loadableAddress(member.previewSrc ?? member.src)} alt={getCanvasAssetName(member)} />
+              <img src={loadableAddress(getPictureSource(member, 'list'))} alt={getCanvasAssetName(member)} />
             </button>
           ))}
         </div>
