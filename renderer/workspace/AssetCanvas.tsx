@@ -11,6 +11,7 @@ import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import { CanvasContextMenu } from './actions/CanvasContextMenu'
+import { handleRelationCreated, RelationChooser } from './actions/RelationChooser'
 import { SelectionBar } from './actions/SelectionBar'
 import { CommentPreview } from './comments/CommentPreview'
 import { chooseCommented, closeCommentPreviewSoon, openCommentPreview } from './comments/previewState'
@@ -107,6 +108,7 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
         bounds={bounds}
         onPreview={(element, origin) => openImagePreview(element, host, origin)}
         isCovered={isCovered}
+        onRelationCreated={handleRelationCreated}
         onCommentHover={openCommentPreview}
         onCommentLeave={closeCommentPreviewSoon}
         onCommentClick={chooseCommented}
@@ -118,6 +120,7 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
       <CanvasVirtualScrollbar />
       <MinimapPanel />
       <CommentPreview />
+      <RelationChooser onStatus={host.onStatus} />
       <StackOverlay />
     </>
   )

@@ -7,6 +7,7 @@ import {
 import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/sidebarMemory'
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
+import type { SavedCanvasView } from './dialogs/savedViews'
 
 export type WorkspaceMenuName = 'layout' | 'group' | 'sort' | 'views' | 'zoom' | 'align'
 
@@ -38,6 +39,10 @@ export interface WorkspaceState {
   readonly deletingSource: boolean
   /** The images about which the user is asked whether they may leave the board. */
   readonly pendingDeleteSelectionIds: readonly string[]
+  readonly clearConfirmOpen: boolean
+  /** The connector whose meaning is asked for. */
+  readonly relationChooserEdgeId: string | null
+  readonly savedViews: readonly SavedCanvasView[]
 
   /** The image whose latest comment is shown. */
   readonly commentPreviewElementId: string | null
@@ -70,6 +75,9 @@ const FIRST_SPACE_STATE = {
   pendingDeleteSource: null,
   deletingSource: false,
   pendingDeleteSelectionIds: [],
+  clearConfirmOpen: false,
+  relationChooserEdgeId: null,
+  savedViews: [],
   commentPreviewElementId: null,
   stackPreviewId: null,
   previewElementId: null,

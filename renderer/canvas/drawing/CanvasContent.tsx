@@ -5,7 +5,7 @@ import { useDrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'
 import { canvasInteraction } from '../interaction/canvasInteraction'
-import { IS_EDITING } from '../interaction/editMode'
+import { useEditMode } from '../interaction/editMode'
 import { CanvasConnectionHandle } from './CanvasConnectionHandle'
 import { CanvasEdgeNode } from './CanvasEdgeNode'
 import { CanvasElementNode } from './CanvasElementNode'
@@ -40,6 +40,7 @@ export function CanvasContent({
   onImageAspectRatioChange,
 }: CanvasContentProps) {
   const theme = useDrawingTheme()
+  const isEditing = useEditMode()
   const viewport = useStore(canvasCamera, (camera) => camera.rendered)
   const size = useStore(canvasCamera, (camera) => camera.size)
   const document = useStore(canvasDocument, (state) => state)
@@ -52,8 +53,8 @@ export function CanvasContent({
   )
   const nameRoom = useMemo(() => measureNameRoom(visibleElements), [visibleElements])
   const edges = useMemo(
-    () => document.edges.filter(({ state }) => IS_EDITING || state !== 'suggested'),
-    [document.edges],
+    () => document.edges.filter(({ state }) => isEditing || state !== 'suggested'),
+    [document.edges, isEditing],
   )
   const visibleEdges = useMemo(
     () => findVisibleEdges(edges, elements, visibleElements),
@@ -79,6 +80,7 @@ export function CanvasContent({
           isSelected={edge.id === selectedEdgeId}
           isHighlighted={chain?.edgeIds.has(edge.id) ?? false}
           isDimmed={chain ? !chain.edgeIds.has(edge.id) : false}
+          isEditing={isEditing}
           theme={theme}
         />
       ))}
@@ -88,6 +90,7 @@ export function CanvasContent({
           isSelected: selected.has(element.id),
           isHovered: hoveredId === element.id,
           isDimmed: chain ? !chain.elementIds.has(element.id) : false,
+          isDraggable: isEditing,
           theme,
         }
         return element.kind === 'group' ? (
@@ -107,8 +110,8 @@ export function CanvasContent({
       })}
       {/* Over the pictures: beneath them, a neighbour would hide the pile. */}
       <CanvasVersionStacks visibleElements={visibleElements} theme={theme} />
-      {IS_EDITING && <DraftEdgeNode theme={theme} />}
-      {IS_EDITING &&
+      {isEditing && <DraftEdgeNode theme={theme} />}
+      {isEditing &&
         visibleElements.map(
           (element) =>
             element.kind === 'image' &&

@@ -3,7 +3,6 @@ import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { getConnectorPortPositions } from '../camera/connectorGeometry'
-import { IS_EDITING } from '../interaction/editMode'
 import { ConnectorControls } from './ConnectorControls'
 import { FlowingConnector } from './FlowingConnector'
 
@@ -15,6 +14,8 @@ export interface CanvasEdgeNodeProps {
   /** It belongs to the element that is being looked at. */
   readonly isHighlighted: boolean
   readonly isDimmed: boolean
+  /** It can be chosen and removed. */
+  readonly isEditing: boolean
   readonly theme: DrawingTheme
 }
 
@@ -26,6 +27,7 @@ export const CanvasEdgeNode = memo(function CanvasEdgeNode({
   isSelected,
   isHighlighted,
   isDimmed,
+  isEditing,
   theme,
 }: CanvasEdgeNodeProps) {
   const { from, to } = useMemo(() => getConnectorPortPositions(source, target), [source, target])
@@ -42,7 +44,7 @@ export const CanvasEdgeNode = memo(function CanvasEdgeNode({
         isDimmed={isDimmed}
         isAnimated={isSelected && edge.state !== 'suggested'}
       />
-      {IS_EDITING && (
+      {isEditing && (
         <ConnectorControls edge={edge} from={from} to={to} isSelected={isSelected} theme={theme} />
       )}
     </>

@@ -19,7 +19,6 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
-import { IS_EDITING } from '../interaction/editMode'
 import { ELEMENT_PARTS } from '../interaction/elementParts'
 import type { PictureAttributes } from '../interaction/elementPointer'
 import { drawElement, type ElementLook } from './drawElement'
@@ -36,6 +35,7 @@ export interface CanvasElementNodeProps {
   readonly isHovered: boolean
   /** Outside the relations that are being looked at. */
   readonly isDimmed: boolean
+  readonly isDraggable: boolean
   readonly imageFit: ImageFit
   readonly variant: ThumbnailVariant
   /** Large enough on the screen for what is drawn of documents, figures and the like. */
@@ -57,6 +57,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   isSelected,
   isHovered,
   isDimmed,
+  isDraggable,
   imageFit,
   variant,
   isDetailed,
@@ -131,7 +132,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
       id={element.id}
       {...turnAboutMiddle(element, box)}
       opacity={isDimmed ? 0.55 : 1}
-      draggable={IS_EDITING}
+      draggable={isDraggable}
     >
       <Shape
         ref={shape}

@@ -5,7 +5,6 @@ import type { CanvasGroupElement } from '../../canvascore/model/canvasElement'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
-import { IS_EDITING } from '../interaction/editMode'
 import { ELEMENT_PARTS } from '../interaction/elementParts'
 import { fitText } from './canvasText'
 import { CANVAS_NODE_CORNER_RADIUS, drawRing } from './elementBadges'
@@ -15,6 +14,7 @@ export interface CanvasGroupNodeProps {
   readonly isSelected: boolean
   readonly isHovered: boolean
   readonly isDimmed: boolean
+  readonly isDraggable: boolean
   readonly theme: DrawingTheme
 }
 
@@ -27,6 +27,7 @@ export const CanvasGroupNode = memo(function CanvasGroupNode({
   isSelected,
   isHovered,
   isDimmed,
+  isDraggable,
   theme,
 }: CanvasGroupNodeProps) {
   useAppLanguage()
@@ -56,7 +57,7 @@ export const CanvasGroupNode = memo(function CanvasGroupNode({
     context.fillText(fitText(context, titleFont, title, width - 36), TITLE_LEFT, height / 2)
   }
   return (
-    <Group id={id} x={x} y={y} rotation={rotation} opacity={isDimmed ? 0.55 : 1} draggable={IS_EDITING}>
+    <Group id={id} x={x} y={y} rotation={rotation} opacity={isDimmed ? 0.55 : 1} draggable={isDraggable}>
       <Shape
         name={ELEMENT_PARTS.group}
         width={width}

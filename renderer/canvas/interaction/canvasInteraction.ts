@@ -16,7 +16,7 @@ import {
 } from '../camera/viewportMotion'
 import { canvasDocument, selectElements, selectSingle, setSelectedEdgeId } from '../document/canvasDocument'
 import { beginConnector, finishConnector, moveConnector } from './drawConnector'
-import { IS_EDITING } from './editMode'
+import { isEditing } from './editMode'
 import { ELEMENT_PARTS, type ElementPart } from './elementParts'
 import { beginFrame, type FrameSelect, findFramedIds } from './frameSelect'
 import { interactionHost, toScreenPoint } from './interactionHost'
@@ -123,7 +123,7 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
   }
   // In edit mode a press on an element moves that, and with Shift it only selects.
   const isOnNode = [ELEMENT_PARTS.image, ELEMENT_PARTS.group].some((name) => name === target.name())
-  if (isOnBackground || (isOnNode && !evt.shiftKey && !IS_EDITING)) pan = { start, viewport }
+  if (isOnBackground || (isOnNode && !evt.shiftKey && !isEditing())) pan = { start, viewport }
 }
 
 function isGesturing(): boolean {

@@ -4,8 +4,8 @@ import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
-import { getOrganizedViewport } from '../camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../camera/viewportMotion'
+import { showHead } from '../camera/boardHead'
+import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages } from './layOutImages'
@@ -49,7 +49,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const places = await layOutImages(projectId, images, isMoved ? board : undefined)
     if (isClosed) return
     resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
-    if (!isMoved) showHead()
+    if (!isMoved) showHead(canvasDocument.getState().elements)
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
     endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
     projectCanvas.setState({ readyProjectId: projectId })
@@ -67,7 +67,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
       { files, removedIds: followRemovals(present.removedIds, files, space) },
       added.map((image) => placeElement(image, places)),
     )
-    if (present.elements.length === 0) showHead()
+    if (present.elements.length === 0) showHead(canvasDocument.getState().elements)
   }
 
   const follow = async (space: CanvasSpace) => {
@@ -122,10 +122,6 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   } catch {
     return undefined
   }
-}
-
-function showHead(): void {
-  setViewportImmediate(getOrganizedViewport(canvasDocument.getState().elements))
 }
 
 function rememberRemovals(projectId: string): () => void {

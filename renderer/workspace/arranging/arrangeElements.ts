@@ -1,6 +1,6 @@
 import type { MessageKey } from '../../../contracts/language/english'
-import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { showHead } from '../../canvas/camera/boardHead'
+import { canvasCamera } from '../../canvas/camera/viewportMotion'
 import { placeElements, selectElements } from '../../canvas/document/canvasDocument'
 import {
   type CanvasGroupKey,
@@ -94,6 +94,6 @@ async function arrange(): Promise<boolean> {
   if (!places) return false
   placeElements(places)
   const { scale } = canvasCamera.getState().live
-  setViewportImmediate(getOrganizedViewport([...places.values()], readBoardArea(), scale))
+  showHead([...places.values()], readBoardArea(), scale)
   return true
 }

@@ -1,3 +1,4 @@
+import { isHeadShown, showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
 import { keepOrganizedContentInViewport } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
@@ -63,6 +64,11 @@ async function layOut(): Promise<void> {
   if (!places || (isArrangedByHand && !isAsked)) return
   const { live } = canvasCamera.getState()
   if (isMoved(elements, places, live.scale)) placeElements(places, { recordHistory: false })
-  const viewport = keepOrganizedContentInViewport(live, [...places.values()], readBoardArea())
+  const images = [...places.values()]
+  if (isHeadShown()) {
+    showHead(images, readBoardArea(), live.scale)
+    return
+  }
+  const viewport = keepOrganizedContentInViewport(live, images, readBoardArea())
   if (viewport !== live) setViewportImmediate(viewport)
 }

@@ -10,6 +10,8 @@ import {
   confirmDeleteSource,
 } from '../actions/deleteAssets'
 import { workspaceStore } from '../workspaceStore'
+import { BoardTour } from './BoardTour'
+import { ClearCanvasDialog } from './ClearCanvasDialog'
 
 interface Props {
   readonly host: AssetCanvasRuntime
@@ -21,6 +23,8 @@ export function WorkspaceDialogs({ host }: Props) {
     <>
       <DeleteSelectionDialog host={host} />
       <DeleteSourceDialog host={host} />
+      <ClearCanvasDialog />
+      <BoardTour />
     </>
   )
 }

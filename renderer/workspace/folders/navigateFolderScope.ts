@@ -1,5 +1,5 @@
-import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { showHead } from '../../canvas/camera/boardHead'
+import { canvasCamera } from '../../canvas/camera/viewportMotion'
 import { placeElements, selectElements } from '../../canvas/document/canvasDocument'
 import { layOutScope, readBoardArea } from '../arranging/layOutScope'
 import { workspaceStore } from '../workspaceStore'
@@ -15,5 +15,5 @@ export async function navigateFolderScope(path: string | null): Promise<void> {
   if (!places) return
   placeElements(places, { recordHistory: false })
   const scale = places.size > 0 ? canvasCamera.getState().live.scale : 1
-  setViewportImmediate(getOrganizedViewport([...places.values()], readBoardArea(), scale))
+  showHead([...places.values()], readBoardArea(), scale)
 }

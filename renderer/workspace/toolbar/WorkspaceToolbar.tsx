@@ -1,3 +1,4 @@
+import { EDIT_MODE_TOGGLE_VISIBLE, useEditMode } from '../../canvas/interaction/editMode'
 import { ToolbarStrip } from '../../filemanager/toolbar/ToolbarStrip'
 import { Map as MapPicture, WandSparkles } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
@@ -6,7 +7,12 @@ import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { organizeFolderLayout } from '../arranging/arrangeElements'
+import { SHOW_CANVAS_VIEWS } from '../dialogs/savedViews'
+import { FOLDER_IMPORT_ENABLED, FolderImport } from '../importing/FolderImport'
 import { workspaceStore } from '../workspaceStore'
+import { EditModeToggle } from './EditModeToggle'
+import { RelationshipGuides } from './RelationshipGuides'
+import { ViewsMenu } from './ViewsMenu'
 import { GroupMenu, LayoutMenu, SortMenu } from './WorkspaceMenus'
 import { ZoomMenu } from './ZoomMenu'
 
@@ -14,10 +20,14 @@ import { ZoomMenu } from './ZoomMenu'
 export function WorkspaceToolbar({ host }: { readonly host: AssetCanvasRuntime }) {
   const isMinimapOpen = useStore(workspaceStore, (state) => state.isMinimapOpen)
   const isMenuOpen = useStore(workspaceStore, (state) => state.openMenu !== null)
+  const isEditing = useEditMode()
   const isLocked = host.elements.length === 0 || host.importState !== null
   const minimapLabel = isMinimapOpen ? t('隐藏小地图') : t('显示小地图')
   return (
     <ToolbarStrip>
+      {EDIT_MODE_TOGGLE_VISIBLE && <EditModeToggle />}
+      {isEditing && <RelationshipGuides />}
+      {FOLDER_IMPORT_ENABLED && <FolderImport host={host} />}
       <Tooltip content={t('整理布局')} disabled={isMenuOpen}>
         <ToolButton
           icon={WandSparkles}
@@ -29,6 +39,7 @@ export function WorkspaceToolbar({ host }: { readonly host: AssetCanvasRuntime }
       <LayoutMenu onStatus={host.onStatus} disabled={isLocked} />
       <GroupMenu onStatus={host.onStatus} />
       <SortMenu onStatus={host.onStatus} />
+      {SHOW_CANVAS_VIEWS && <ViewsMenu onStatus={host.onStatus} />}
       <hr />
       <Tooltip content={minimapLabel} disabled={isMenuOpen}>
         <ToolButton

@@ -1,0 +1,92 @@
+import { showHead } from '../../canvas/camera/boardHead'
+import { canvasCamera } from '../../canvas/camera/viewportMotion'
+import {
+  canvasDocument,
+  placeElements,
+  restoreCanvas,
+  selectElements,
+} from '../../canvas/document/canvasDocument'
+import { type CanvasProjectExport, createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
+import { generateId } from '../../canvascore/model/generateId'
+import type { CanvasSortPreference } from '../../canvascore/organize/sortPreference'
+import { t } from '../../shell/language/t'
+import { readStoredValue, writeStoredValue } from '../../shell/store/storedValue'
+import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
+import { layOutScope, readBoardArea } from '../arranging/layOutScope'
+import { workspaceStore } from '../workspaceStore'
+
+/** Boards can be kept under a name. Nobody is offered it: the space's own versions keep the files as well. */
+export const SHOW_CANVAS_VIEWS: boolean = false
+
+/** A board as it once was. */
+export interface SavedCanvasView {
+  readonly id: string
+  readonly name: string
+  readonly savedAt: string
+  readonly snapshot: Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'> & {
+    readonly sort?: Required<CanvasSortPreference>
+  }
+}
+
+type ShowStatus = AssetCanvasRuntime['onStatus']
+
+function canvasViewsKey(projectId: string): string {
+  return `briskloom.canvas.views.v1.${projectId}`
+}
+
+export function readSavedViews(projectId: string | null): readonly SavedCanvasView[] {
+  const stored = projectId === null ? undefined : readStoredValue(canvasViewsKey(projectId))
+  return Array.isArray(stored) ? stored : []
+}
+
+export function saveCurrentView(name: string, showStatus: ShowStatus): void {
+  const { elements, edges } = canvasDocument.getState()
+  const board = createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live })
+  const view: SavedCanvasView = {
+    id: generateId('view'),
+    name,
+    savedAt: new Date().toISOString(),
+    snapshot: { ...board, sort: workspaceStore.getState().arrangement },
+  }
+  if (changeViews((views) => [...views, view], showStatus)) showStatus(t('已保存「{0}」', name))
+}
+
+export function renameView({ id }: SavedCanvasView, name: string, showStatus: ShowStatus): void {
+  const rename = (view: SavedCanvasView) => (view.id === id ? { ...view, name } : view)
+  if (changeViews((views) => views.map(rename), showStatus)) showStatus(t('已更新视图「{0}」', name))
+}
+
+export function deleteView({ id, name }: SavedCanvasView, showStatus: ShowStatus): void {
+  const isKept = (view: SavedCanvasView) => view.id !== id
+  if (changeViews((views) => views.filter(isKept), showStatus)) showStatus(t('已删除「{0}」', name))
+}
+
+/** Shows the board as it was kept, with the files as they are now. */
+export async function applyView({ name, snapshot }: SavedCanvasView, showStatus: ShowStatus): Promise<void> {
+  workspaceStore.setState({ openMenu: null })
+  restoreCanvas(snapshot)
+  selectElements([])
+  if (snapshot.sort) {
+    workspaceStore.setState({ arrangement: snapshot.sort })
+    const places = await layOutScope()
+    if (!places) return
+    placeElements(places, { recordHistory: false, byHand: true })
+  }
+  const { scale } = canvasCamera.getState().live
+  showHead(canvasDocument.getState().elements, readBoardArea(), scale)
+  showStatus(t('已切换到「{0}」', name))
+}
+
+/** Answers whether that could be stored. */
+function changeViews(
+  change: (views: readonly SavedCanvasView[]) => readonly SavedCanvasView[],
+  showStatus: ShowStatus,
+): boolean {
+  const { projectId, savedViews } = workspaceStore.getState()
+  if (projectId === null) return false
+  const views = change(savedViews)
+  const isStored = writeStoredValue(canvasViewsKey(projectId), views)
+  if (isStored) workspaceStore.setState({ savedViews: views })
+  else showStatus(t('保存失败'), 'error')
+  return isStored
+}

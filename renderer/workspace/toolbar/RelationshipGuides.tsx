@@ -1,0 +1,38 @@
+import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
+import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotion'
+import { canvasDocument, selectElements, setSelectedEdgeId } from '../../canvas/document/canvasDocument'
+import { Sparkles } from '../../shell/kit/icons'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+
+const FOCUS_DURATION = 300
+
+/** Counts the relations that wait for the user's word, and leads to them. */
+export function RelationshipGuides() {
+  const count = useStore(
+    canvasDocument,
+    ({ edges }) => edges.filter(({ state }) => state === 'suggested').length,
+  )
+  return (
+    count > 0 && (
+      <Tooltip content={t('查看关联引导')}>
+        <button type="button" className="toolbar-guides even-figures" onClick={openNextRelationshipGuide}>
+          <Sparkles size={14} aria-hidden="true" />
+          {count} {t('条引导')}
+        </button>
+      </Tooltip>
+    )
+  )
+}
+
+function openNextRelationshipGuide(): void {
+  const { elements, edges } = canvasDocument.getState()
+  const guide = edges.find(({ state }) => state === 'suggested')
+  if (!guide) return
+  selectElements([])
+  setSelectedEdgeId(guide.id)
+  const ends = elements.filter(({ id }) => id === guide.sourceId || id === guide.targetId)
+  const viewport = fitElementsViewport(ends, canvasCamera.getState().size)
+  if (viewport) animateViewport(viewport, FOCUS_DURATION)
+}
