@@ -1,4 +1,5 @@
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import type { SaveCanvas } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { canvasDocument } from '../document/canvasDocument'
 import { type Board, forgetWrittenTexts, readBoard, writeBoard } from './writeBoard'
@@ -8,7 +9,7 @@ const SAVE_DELAY = 700
 
 export interface CanvasSaving {
   /** Saves at once, behind the saves that are under way. Answers false when that failed. */
-  save(): Promise<boolean>
+  save: SaveCanvas
   /** While a scan runs, what it changes waits for its end. */
   setScanning(isScanning: boolean): void
   /** Saves what is left to save. */
@@ -17,7 +18,7 @@ export interface CanvasSaving {
 
 /**
  * Saves a space's board from now on, a moment after each change. What is on it now counts as saved. Every opening lays the
- * board out anew, so mere moves of elements or camera are saved with the next change, or when the board is left.
+ * board out anew, so mere moves of elements or camera wait for the next change.
  */
 export function saveCanvasOf(projectId: string, tellFailure: () => void): CanvasSaving {
   let saved = readBoard()
@@ -28,8 +29,9 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
   /** Number of elements with which the board was too long to be stored. */
   let tooMany = Number.POSITIVE_INFINITY
 
-  const write = async (board: Board): Promise<boolean> => {
-    if (isSameBoard(board, saved) || board.elements.length >= tooMany) return true
+  const write = async (board: Board, withPlaces: boolean): Promise<boolean> => {
+    const isSame = withPlaces ? isSameBoard(board, saved) : holdsTheSame(board, saved)
+    if (isSame || board.elements.length >= tooMany) return true
     const payload = await writeBoard(board)
     tooMany = payload === undefined ? board.elements.length : Number.POSITIVE_INFINITY
     const isSaved = payload !== undefined && (await storePayload(projectId, payload))
@@ -39,10 +41,10 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
     // A board that can never be stored holds up nobody who wants to leave it.
     return isSaved || payload === undefined
   }
-  const save = () => {
+  const save: SaveCanvas = ({ withPlaces = false } = {}) => {
     clearTimeout(timer)
     const board = readBoard()
-    queue = queue.then(() => write(board))
+    queue = queue.then(() => write(board, withPlaces))
     return queue
   }
   const saveSoon = () => {
@@ -51,7 +53,7 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
   }
   const unfollow = canvasDocument.subscribe((now, before) => {
     if (isScanning && now.files !== before.files) return
-    if (now.edges !== before.edges || !holdsTheSame(now.elements, before.elements)) saveSoon()
+    if (!holdsTheSame(now, before)) saveSoon()
   })
   return {
     save,
@@ -66,10 +68,15 @@ export function saveCanvasOf(projectId: string, tellFailure: () => void): Canvas
   }
 }
 
+type Content = Pick<Board, 'elements' | 'edges'>
+
 /** Whether at most the places differ. */
-function holdsTheSame(now: readonly CanvasElement[], before: readonly CanvasElement[]): boolean {
-  if (now === before) return true
-  return now.length === before.length && now.every((element, index) => isMoved(element, before[index]))
+function holdsTheSame(one: Content, other: Content): boolean {
+  if (one.edges !== other.edges || one.elements.length !== other.elements.length) return false
+  return (
+    one.elements === other.elements ||
+    one.elements.every((element, index) => isMoved(element, other.elements[index]))
+  )
 }
 
 function isMoved(now: CanvasElement, before: CanvasElement | undefined): boolean {

@@ -1,4 +1,5 @@
-type SaveCanvas = () => Promise<boolean>
+/** `withPlaces`: also when elements have only been moved, which no opening of the board would show. */
+export type SaveCanvas = (options?: { readonly withPlaces?: boolean }) => Promise<boolean>
 
 let activeSave: SaveCanvas | undefined
 
@@ -11,6 +12,6 @@ export function registerCanvasSave(save: SaveCanvas): () => void {
 }
 
 /** Saves the open board and answers whether that worked; true where none is open. */
-export async function flushActiveCanvasSave(): Promise<boolean> {
-  return activeSave ? activeSave() : true
+export const flushActiveCanvasSave: SaveCanvas = async (options) => {
+  return activeSave ? activeSave(options) : true
 }

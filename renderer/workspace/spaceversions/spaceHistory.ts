@@ -85,7 +85,7 @@ export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<
   workspaceStore.setState({ restoringSpaceVersionId: version.id })
   try {
     // The present state is kept as it is stored, so what waits to be saved has to be in it.
-    if (!(await flushActiveCanvasSave())) {
+    if (!(await flushActiveCanvasSave({ withPlaces: true }))) {
       onStatus(t('画布保存失败，最近的修改可能未保存'), 'error')
       return
     }
