@@ -1,9 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  getOrganizedLayoutMetrics,
-  getOrganizedViewport,
-  keepOrganizedContentInViewport,
-} from './organizedLayout'
+import { followLayoutMove, getOrganizedLayoutMetrics, getOrganizedViewport } from './organizedLayout'
 
 const area = { width: 1440, height: 900, sidebarWidth: 200 }
 const box = (x: number, y: number, width: number, height: number) => ({ x, y, width, height })
@@ -24,14 +20,20 @@ test.each([
   expect(getOrganizedViewport(boxes, area, scale)).toEqual(viewport)
 })
 
+/** Two columns of 20 pictures, laid out anew as one. */
+const before = Array.from({ length: 20 }, (_, index) => ({
+  id: `${index}`,
+  ...box((index % 2) * 200, Math.floor(index / 2) * 200, 100, 100),
+}))
+const places = new Map(before.map(({ id }, index) => [id, box(0, index * 200, 100, 100)]))
+const head = { x: 770, y: 96 }
+
 test.each([
-  ['partly in view', box(0, -50, 100, 60), [500, 0]],
-  ['above', box(0, -500, 100, 100), [500, 500]],
-  ['below', box(0, 1000, 100, 100), [500, -200]],
-  ['behind the sidebar', box(-400, 0, 100, 100), [624, 0]],
-  ['beyond the right edge', box(1000, 0, 100, 100), [316, 0]],
-])('pictures %s come into view', (_, content, [x, y]) => {
-  const viewport = { x: 500, y: 0, scale: 1 }
-  expect(keepOrganizedContentInViewport(viewport, [content], area)).toEqual({ x, y, scale: 1 })
-  expect(keepOrganizedContentInViewport(viewport, [], area)).toBe(viewport)
+  ['at the head', { x: 300, y: 20 }, head],
+  ['further down', { x: 670, y: -800 }, { x: 770, y: -2000 }],
+  ['at the end', { x: 670, y: -1500 }, { x: 770, y: -3300 }],
+  ['far below all', { x: 0, y: -90_000 }, { x: 770, y: -3850 }],
+  ['far above all', { x: 0, y: 90_000 }, head],
+])('when pictures are laid out anew, a camera %s stays with them', (_, { x, y }, expected) => {
+  expect(followLayoutMove({ x, y, scale: 1 }, before, places, area)).toEqual({ ...expected, scale: 1 })
 })

@@ -1,4 +1,5 @@
 import { type Box, getBounds } from '../../canvascore/layout/bounds'
+import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { CANVAS_NODE_GAP } from '../../canvascore/layout/nodeMetrics'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
 import { readCanvasSidebarWidth } from '../../canvascore/projection/sidebarMemory'
@@ -51,19 +52,34 @@ export function getOrganizedViewport(
   }
 }
 
-/** The same camera, unless it shows nothing of the pictures: then it goes to the nearest of them. */
-export function keepOrganizedContentInViewport(
-  viewport: CanvasViewport,
-  images: readonly Box[],
+/**
+ * The camera for pictures that a layout moves: still at their head when that was in view, or else with the picture from
+ * the middle of the view where it was.
+ */
+export function followLayoutMove(
+  { x, y, scale }: CanvasViewport,
+  before: readonly PlacedItem[],
+  places: ReadonlyMap<string, Box>,
   area: CanvasArea,
 ): CanvasViewport {
-  const bounds = getBounds(images)
-  if (!bounds) return viewport
-  const { x, y, scale } = viewport
+  const head = getOrganizedViewport([...places.values()], area, scale)
   const { left, right } = getBand(area)
-  const across = findShift(x + bounds.left * scale, x + bounds.right * scale, left, right)
-  const down = findShift(y + bounds.top * scale, y + bounds.bottom * scale, 0, area.height)
-  return across || down ? { x: x + across, y: y + down, scale } : viewport
+  const middle = { x: (left + right) / 2, y: area.height / 2 }
+  const getCentre = (box: Box) => ({
+    x: x + (box.x + box.width / 2) * scale,
+    y: y + (box.y + box.height / 2) * scale,
+  })
+  let [nearest, least, top] = [before[0], Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  for (const item of before) {
+    const centre = getCentre(item)
+    const distance = Math.hypot(centre.x - middle.x, centre.y - middle.y)
+    if (distance < least && places.has(item.id)) [nearest, least] = [item, distance]
+    top = Math.min(top, item.y)
+  }
+  const place = nearest && places.get(nearest.id)
+  if (!nearest || !place || y + top * scale >= 0) return head
+  const shownAt = clamp(getCentre(nearest).y, 0, area.height)
+  return { ...head, y: Math.min(head.y, shownAt - (place.y + place.height / 2) * scale) }
 }
 
 /** Shows all boxes at once, never enlarged. Nothing for none. */
@@ -76,10 +92,4 @@ export function fitViewport(boxes: readonly Box[], area: CanvasArea): CanvasView
 function getBand({ width, sidebarWidth }: CanvasArea) {
   const left = sidebarWidth + CANVAS_VIEWPORT_SIDE_GUTTER
   return { left, right: Math.max(left + MIN_WIDTH, width - CANVAS_VIEWPORT_SIDE_GUTTER) }
-}
-
-/** How far a span has to move to lie at the near edge of a range, when it lies outside. */
-function findShift(start: number, end: number, from: number, to: number): number {
-  if (end < from) return from - start
-  return start > to ? to - end : 0
 }

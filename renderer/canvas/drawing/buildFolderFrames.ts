@@ -6,14 +6,14 @@ import {
 } from '../../canvascore/layout/nodeMetrics'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import {
-  CANVAS_TYPE_GROUP_PREFIX,
   compareCanvasGroupCollections,
+  findUnframedPath,
   getCanvasGeneratedGroupPath,
   getCanvasGroupLabel,
   getCanvasGroupPath,
   isCanvasGeneratedGroupPath,
 } from '../../canvascore/organize/canvasGroups'
-import { normalizeFolderPath, UNGROUPED_FOLDER_PATH } from '../../canvascore/organize/organizeEntry'
+import { normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
 import { t } from '../../shell/language/t'
 
@@ -66,11 +66,8 @@ export function buildFolderFrames(
     folderScope ? getCanvasGeneratedGroupPath : getCanvasGroupPath,
     groupKey,
   )
-  groups.delete(UNGROUPED_FOLDER_PATH)
+  groups.delete(findUnframedPath(groups.keys()) ?? '')
   if (folderScope) groups.delete(normalizeFolderPath(folderScope) ?? '')
-  // A single type says nothing about the pictures.
-  const types = [...groups.keys()].filter((path) => path.startsWith(CANVAS_TYPE_GROUP_PREFIX))
-  if (types.length === 1) groups.delete(types[0] ?? '')
 
   const order = (path: string) => ({ path, assets: [] })
   return [...groups]

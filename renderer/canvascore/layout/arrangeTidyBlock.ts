@@ -11,8 +11,7 @@ import { CANVAS_NODE_LABEL_SPACE } from './nodeMetrics'
 
 export interface TidyLayoutOptions {
   readonly layout: CanvasImageLayout
-  /** Nothing for a board without bounds. */
-  readonly maxWidth?: number
+  readonly maxWidth: number
   /** Width by height measured from thumbnails, by element id. */
   readonly aspectRatios?: ReadonlyMap<string, number>
   readonly minItemWidth?: number
@@ -38,8 +37,7 @@ export function arrangeTidyBlock(
   return (mode === 'masonry' ? arrangeMasonry : arrangeJustifiedRows)(ratios, options, place)
 }
 
-function readOptions({ layout, maxWidth = 0, minItemWidth = 0, nodeGap }: TidyLayoutOptions) {
-  const width = maxWidth > 0 ? maxWidth : Number.POSITIVE_INFINITY
+function readOptions({ layout, maxWidth: width, minItemWidth = 0, nodeGap }: TidyLayoutOptions) {
   return {
     width,
     gap: nodeGap,

@@ -37,7 +37,13 @@ type Options = Parameters<typeof computeTidyPositions>[2]
 function arrange(ratios: readonly number[], mode: Options['layout']['mode'], options: Partial<Options> = {}) {
   const entries = ratios.map((ratio, index) => entry(`${index}`, ratio))
   return Object.values(
-    listBoxes(computeTidyPositions([], entries, { layout: { mode, size: 'small' }, ...options })),
+    listBoxes(
+      computeTidyPositions([], entries, {
+        layout: { mode, size: 'small' },
+        maxWidth: Number.POSITIVE_INFINITY,
+        ...options,
+      }),
+    ),
   )
 }
 
@@ -62,7 +68,27 @@ test('loose pictures stand above the folders, and frames line up with them', () 
     e: [24, 573, 160, 160],
     g: [0, 185, 9, 8],
   })
-  expect(computeTidyPositions([], [], { layout: { mode: 'masonry', size: 'small' } }).size).toBe(0)
+  expect(
+    computeTidyPositions([], [], { layout: { mode: 'masonry', size: 'small' }, maxWidth: 1000 }).size,
+  ).toBe(0)
+})
+
+test('frames end where pictures without one do, and stand apart', () => {
+  const typePath = '__briskloom_type_group__:'
+  const layout = { layout: { mode: 'equal-height', size: 'medium' }, maxWidth: 748 } as const
+  const place = (...paths: string[]) => {
+    const entries = paths.map((path, index) => ({ ...entry(`${index}`, 5), folderPath: path }))
+    return Object.values(listBoxes(computeTidyPositions([], entries, layout)))
+  }
+  expect(place(`${typePath}video`, `${typePath}image`, 'refs')).toEqual([
+    [0, 0, 700, 140],
+    [0, 274, 700, 140],
+    [0, 548, 700, 140],
+  ])
+  expect(place(`${typePath}image`, 'refs')).toEqual([
+    [0, 0, 748, 149.6],
+    [24, 268.6, 700, 140],
+  ])
 })
 
 test('full rows are filled to the width, the last keeps its height', () => {

@@ -1,6 +1,6 @@
 import type { CanvasEdge } from '../model/canvasEdge'
 import type { CanvasElement } from '../model/canvasElement'
-import type { OrganizeEntry } from '../organize/organizeEntry'
+import { type OrganizeEntry, UNGROUPED_FOLDER_PATH } from '../organize/organizeEntry'
 import { arrangeRelated } from './arrangeRelated'
 import type { Box } from './bounds'
 import type { PlacedItem } from './compareReadingOrder'
@@ -21,7 +21,7 @@ export function computeRelationshipAwarePositions(
   elements: readonly CanvasElement[],
   entries: readonly OrganizeEntry[],
   edges: readonly CanvasEdge[],
-  options: Parameters<typeof computeTidyPositions>[2] & { readonly maxWidth: number },
+  options: Parameters<typeof computeTidyPositions>[2],
 ): Map<string, Box> {
   const places = computeTidyPositions(elements, entries, options)
   const relations = findRelations(entries, edges)
@@ -43,7 +43,11 @@ export function computeRelationshipAwarePositions(
     const height = arrangeRelated(items, inner, options.maxWidth, ({ id, width, height }, x, y) => {
       places.set(id, { x: left + x, y: top + y, width, height })
     })
-    top += height + FOLDER_FRAME_BOTTOM_SPACE + getFolderBlockGap(path) + FOLDER_FRAME_TOP_SPACE
+    top +=
+      height +
+      FOLDER_FRAME_BOTTOM_SPACE +
+      getFolderBlockGap(path !== UNGROUPED_FOLDER_PATH) +
+      FOLDER_FRAME_TOP_SPACE
   }
   return places
 }

@@ -1,11 +1,12 @@
 import type { CanvasElement, CanvasGroupElement } from '../model/canvasElement'
+import { findUnframedPath } from '../organize/canvasGroups'
 import {
   getCanvasFolderPath,
   normalizeFolderPath,
   type OrganizeEntry,
   UNGROUPED_FOLDER_PATH,
 } from '../organize/organizeEntry'
-import { arrangeTidyBlock, type TidyLayoutOptions } from './arrangeTidyBlock'
+import { arrangeTidyBlock, type PlaceEntry, type TidyLayoutOptions } from './arrangeTidyBlock'
 import { type Box, getBounds } from './bounds'
 import {
   CANVAS_NODE_GAP,
@@ -29,17 +30,22 @@ export function computeTidyPositions(
   options: Omit<TidyLayoutOptions, 'nodeGap'> & { readonly nodeGap?: number },
 ): Map<string, Box> {
   const nodeGap = Math.max(0, options.nodeGap ?? CANVAS_NODE_GAP)
-  const indent = hasLooseAndFiled(entries) ? FOLDER_FRAME_HORIZONTAL_PADDING : 0
+  const blocks = groupEntries(entries)
+  const unframedPath = findUnframedPath(blocks.keys())
+  // Frames reach beyond their pictures, and end where pictures without a frame do.
+  const framedWidth = Math.max(1, options.maxWidth - 2 * FOLDER_FRAME_HORIZONTAL_PADDING)
   const places = new Map<string, Box>()
   let top = 0
-  for (const [path, block] of groupEntries(entries)) {
-    const height = arrangeTidyBlock(block, { ...options, nodeGap }, (index, x, y, width, height) => {
-      const item = block[index]?.item
-      if (!item) return
-      const left = getCanvasFolderPath(item) === UNGROUPED_FOLDER_PATH ? x : x + indent
-      places.set(item.id, { x: left, y: top + y, width, height })
-    })
-    top += height + getFolderBlockGap(path)
+  for (const [path, block] of blocks) {
+    const isFramed = path !== unframedPath
+    const left = isFramed && unframedPath !== undefined ? FOLDER_FRAME_HORIZONTAL_PADDING : 0
+    const place: PlaceEntry = (index, x, y, width, height) => {
+      const id = block[index]?.item.id
+      if (id) places.set(id, { x: left + x, y: top + y, width, height })
+    }
+    const maxWidth = isFramed ? framedWidth : options.maxWidth
+    const height = arrangeTidyBlock(block, { ...options, nodeGap, maxWidth }, place)
+    top += height + getFolderBlockGap(isFramed)
   }
   placeCollections(elements, entries, places)
   return places
@@ -56,17 +62,10 @@ export function groupEntries(entries: readonly OrganizeEntry[]): Map<string, Org
   return blocks
 }
 
-/** Between a block and the next, so that their frames stand apart. Loose pictures have no frame. */
-export function getFolderBlockGap(path: string): number {
-  const spaceBelow =
-    path === UNGROUPED_FOLDER_PATH ? CANVAS_NODE_ROW_GAP : FOLDER_FRAME_BOTTOM_SPACE + FOLDER_FRAME_GAP
+/** Between a block and the next, so that their frames stand apart. */
+export function getFolderBlockGap(isFramed: boolean): number {
+  const spaceBelow = isFramed ? FOLDER_FRAME_BOTTOM_SPACE + FOLDER_FRAME_GAP : CANVAS_NODE_ROW_GAP
   return spaceBelow + FOLDER_FRAME_TOP_SPACE
-}
-
-/** With both kinds on the board, frames line up with the loose pictures, and what stands in them further right. */
-function hasLooseAndFiled(entries: readonly OrganizeEntry[]): boolean {
-  const isLoose = ({ item }: OrganizeEntry) => getCanvasFolderPath(item) === UNGROUPED_FOLDER_PATH
-  return entries.some(isLoose) && !entries.every(isLoose)
 }
 
 function placeCollections(

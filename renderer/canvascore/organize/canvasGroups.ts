@@ -133,6 +133,17 @@ export function isCanvasGeneratedGroupPath(path: string): boolean {
   return Object.values(groupings).some(({ prefix }) => path.startsWith(prefix))
 }
 
+/**
+ * Of the blocks on a board, the one without a frame: loose files, or a group by type that is the only one and so says
+ * nothing about them.
+ */
+export function findUnframedPath(paths: Iterable<string>): string | undefined {
+  const loose = [...paths].filter(
+    (path) => path === UNGROUPED_FOLDER_PATH || path.startsWith(CANVAS_TYPE_GROUP_PREFIX),
+  )
+  return loose.length === 1 ? loose[0] : undefined
+}
+
 /** The path of the block that holds an element: its folder, or a generated group for files that lie in none. */
 export function getCanvasGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
   const folderPath = getCanvasFolderPath(element)

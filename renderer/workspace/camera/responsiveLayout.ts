@@ -1,8 +1,8 @@
-import { isHeadShown, showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
-import { keepOrganizedContentInViewport } from '../../canvas/camera/organizedLayout'
+import { followLayoutMove } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
+import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/drawing/renderWindow'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { layOutScope, measureImage, readBoardArea } from '../arranging/layOutScope'
@@ -63,12 +63,15 @@ async function layOut(): Promise<void> {
   const { elements, isArrangedByHand } = canvasDocument.getState()
   if (!places || (isArrangedByHand && !isAsked)) return
   const { live } = canvasCamera.getState()
-  if (isMoved(elements, places, live.scale)) placeElements(places, { recordHistory: false })
-  const images = [...places.values()]
-  if (isHeadShown()) {
-    showHead(images, readBoardArea(), live.scale)
-    return
-  }
-  const viewport = keepOrganizedContentInViewport(live, images, readBoardArea())
-  if (viewport !== live) setViewportImmediate(viewport)
+  const images = elements.filter(({ id }) => places.has(id))
+  const hasMoved = isMoved(images, places, live.scale)
+  if (!hasMoved && !isAsked && isInView(images)) return
+  if (hasMoved) placeElements(places, { recordHistory: false })
+  setViewportImmediate(followLayoutMove(live, images, places, readBoardArea()))
+}
+
+function isInView(boxes: readonly Box[]): boolean {
+  const { live, size } = canvasCamera.getState()
+  const view = getCanvasRenderBounds(live, size, 0)
+  return boxes.some((box) => isCanvasRectInRenderBounds(box, view))
 }

@@ -1,8 +1,9 @@
-import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
-import { animateViewport, canvasCamera, getCurrentViewport } from '../../canvas/camera/viewportMotion'
+import { fitViewport } from '../../canvas/camera/organizedLayout'
+import { animateViewport, getCurrentViewport } from '../../canvas/camera/viewportMotion'
 import { setCanvasScale } from '../../canvas/interaction/canvasInteraction'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { readBoardArea } from '../arranging/layOutScope'
 import { readVisibleElements } from '../visibleElements'
 import { workspaceStore } from '../workspaceStore'
 
@@ -17,7 +18,7 @@ export function stepZoom(steps: 1 | -1): void {
 
 export function fitAllVisibleElements(): void {
   workspaceStore.setState({ openMenu: null })
-  const viewport = fitElementsViewport(readVisibleElements(), canvasCamera.getState().size)
+  const viewport = fitViewport(readVisibleElements(), readBoardArea())
   if (viewport) animateViewport(viewport, FIT_DURATION)
 }
 

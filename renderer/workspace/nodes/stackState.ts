@@ -1,8 +1,9 @@
-import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
-import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotion'
+import { fitViewport } from '../../canvas/camera/organizedLayout'
+import { animateViewport } from '../../canvas/camera/viewportMotion'
 import { selectSingle } from '../../canvas/document/canvasDocument'
 import { expandStack } from '../../canvas/document/versionStacks'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import { readBoardArea } from '../arranging/layOutScope'
 import { workspaceStore } from '../workspaceStore'
 
 /** Long enough for the pointer to get from the pile to its members. */
@@ -25,7 +26,7 @@ export function scheduleStackPreviewClose(): void {
 export function revealMember(stackId: string, member: CanvasElement): void {
   unfoldStack(stackId)
   selectSingle(member.id)
-  const viewport = fitElementsViewport([member], canvasCamera.getState().size)
+  const viewport = fitViewport([member], readBoardArea())
   if (viewport) animateViewport(viewport, FOCUS_DURATION)
 }
 

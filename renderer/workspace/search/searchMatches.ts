@@ -1,9 +1,10 @@
-import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { fitViewport } from '../../canvas/camera/organizedLayout'
+import { setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, selectSingle } from '../../canvas/document/canvasDocument'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toSearchText } from '../../canvascore/organize/searchText'
 import { useStore } from '../../shell/store/createStore'
+import { readBoardArea } from '../arranging/layOutScope'
 import { workspaceStore } from '../workspaceStore'
 
 /** What a search looks through, by asset: that of an element with another place is the same. */
@@ -41,7 +42,7 @@ export function locateNextSearchMatch(): void {
   if (!target) return
   nextIndex = (nextIndex % matches.length) + 1
   selectSingle(target.id)
-  const viewport = fitElementsViewport([target], canvasCamera.getState().size)
+  const viewport = fitViewport([target], readBoardArea())
   if (viewport) setViewportImmediate(viewport)
 }
 

@@ -1,10 +1,11 @@
-import { fitElementsViewport } from '../../canvas/camera/viewportGeometry'
-import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotion'
+import { fitViewport } from '../../canvas/camera/organizedLayout'
+import { animateViewport } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, selectElements, setSelectedEdgeId } from '../../canvas/document/canvasDocument'
 import { Sparkles } from '../../shell/kit/icons'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
+import { readBoardArea } from '../arranging/layOutScope'
 
 const FOCUS_DURATION = 300
 
@@ -33,6 +34,6 @@ function openNextRelationshipGuide(): void {
   selectElements([])
   setSelectedEdgeId(guide.id)
   const ends = elements.filter(({ id }) => id === guide.sourceId || id === guide.targetId)
-  const viewport = fitElementsViewport(ends, canvasCamera.getState().size)
+  const viewport = fitViewport(ends, readBoardArea())
   if (viewport) animateViewport(viewport, FOCUS_DURATION)
 }
