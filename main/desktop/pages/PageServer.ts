@@ -195,14 +195,19 @@ function pageFile(path: string, caching: string): AssetFile {
   }
 }
 
-/** Adds what every page begins with: its first script, its window's icon, and no offer to translate it. */
+/**
+ * Adds what every page begins with: its first script, its window's icon, and no offer to translate it. The title comes
+ * before them: while the script runs, the window would be named after its address.
+ */
 function addFirstLines(page: string, hasIcon: boolean): string {
+  const [title = ''] = /<title>.*?<\/title>/s.exec(page) ?? []
   const lines = [
+    title,
     `<script src="${BRIDGE_PATH}"></script>`,
     `<link rel="icon" href="${hasIcon ? ICON_PATH : 'data:,'}">`,
     '<meta name="google" content="notranslate">',
   ]
-  return page.replace('<head>', `<head>${lines.join('')}`)
+  return page.replace(title, '').replace('<head>', `<head>${lines.join('')}`)
 }
 
 async function forward(request: IncomingMessage, response: ServerResponse, address: URL): Promise<void> {
