@@ -20,8 +20,8 @@ const MIN_ZOOM = 0.1
 const MAX_SCALE = 12
 
 /** Looks at an animation when its box is measured. */
-const MEASURED_POSES = 60
-const MEASURED_POSES_PER_SECOND = 30
+const MEASURED_POSES = 40
+const MEASURED_POSES_PER_SECOND = 15
 
 /** A figure that stands, or plays an animation again and again. */
 export class SpinePreviewScene {

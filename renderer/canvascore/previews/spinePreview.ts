@@ -60,7 +60,7 @@ async function loadAtlas(
         ATLAS_FAILURES,
         signal,
       )
-      const atlas = readAtlas(new TextDecoder().decode(bytes))
+      const atlas = readAtlas(new TextDecoder().decode(bytes), name.includes('-pma.'))
       return { atlas, pages: await loadPages(element, address, atlas, signal) }
     } catch (error) {
       signal?.throwIfAborted()

@@ -34,13 +34,14 @@ interface Section {
   readonly values: Values
 }
 
-export function readAtlas(text: string): Atlas {
+/** Older files don't say whether their colours are multiplied. */
+export function readAtlas(text: string, isPremultiplied = false): Atlas {
   // A mark at the beginning tells only the encoding.
   const lines = text.replace(/^\uFEFF/, '').split(/\r\n|\r|\n/)
   const pages = splitPages(lines).map(
     ([page, ...regions]): AtlasPage => ({
       name: page?.name.trim() ?? '',
-      isPremultiplied: page?.values.get('pma') === 'true',
+      isPremultiplied: (page?.values.get('pma') ?? String(isPremultiplied)) === 'true',
       regions: regions.map(readRegion),
     }),
   )
@@ -88,7 +89,7 @@ function readRegion({ name, values }: Section): AtlasRegion {
   ]
   const turned = values.get('rotate') ?? 'false'
   const rotation = turned === 'true' ? 90 : turned === 'false' ? 0 : Number(turned)
-  if (![0, 90, 180, 270].includes(rotation) || width <= 0 || height <= 0) {
+  if (![0, 90, 180, 270].includes(rotation) || width < 1 || height < 1) {
     throw new Error(`The atlas is damaged at "${name}".`)
   }
   const top = originalHeight - bottom - height

@@ -33,10 +33,9 @@ export function readSkeletonJson(text: string): Skeleton {
     : readEntries(json, 'skins').map(([name, attachments]): Json => ({ name, attachments }))
   const places = { bones, slots, constraints: findConstraint, skins: findPlaces(skinList, 'skin') }
   return buildSkeleton({
-    bones: boneList.map((bone, place) => {
+    bones: boneList.map((bone) => {
       const parent = readText(bone, 'parent')
       const inheritance = readText(bone, 'inherit') ?? readText(bone, 'transform')
-      check(parent !== undefined || place === 0, 'a second root')
       return {
         name: readText(bone, 'name') ?? '',
         parent: parent === undefined ? -1 : bones(parent),
