@@ -2,6 +2,7 @@ import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { Check } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
+import '../../shell/kit/Segments.css'
 import './ConflictDialog.css'
 import type { ConflictAction } from './ImportState'
 
@@ -57,7 +58,7 @@ function Choice({ name, group, value, onChange }: ChoiceProps) {
     { action: 'keep-both', label: t('保留两者') },
   ] as const
   return (
-    <div role="radiogroup" aria-label={t('处理 {0}', name)} className="conflict-choice">
+    <div role="radiogroup" aria-label={t('处理 {0}', name)} className="segments conflict-choice">
       {options.map(({ action, label }) => (
         <label key={action}>
           <input type="radio" name={group} checked={action === value} onChange={() => onChange(action)} />

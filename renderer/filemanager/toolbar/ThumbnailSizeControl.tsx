@@ -3,6 +3,7 @@ import type { CanvasImageLayoutSize } from '../../canvascore/organize/sortPrefer
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { t } from '../../shell/language/t'
 import { getNearestLayoutSizeIndex, LAYOUT_SIZES } from '../viewOptions'
+import '../../shell/kit/sliderKnob.css'
 import './ThumbnailSizeControl.css'
 
 export interface ThumbnailSizeControlProps {
@@ -36,7 +37,7 @@ export function ThumbnailSizeControl({ value, onChange, disabled = false }: Thum
   return (
     <span
       className={joinClasses('thumbnail-size-control', disabled && 'thumbnail-size-control-disabled')}
-      style={{ '--position': `${(position / LAST_STOP) * 100}%` } as CSSProperties}
+      style={{ '--at': `${(position / LAST_STOP) * 100}%` } as CSSProperties}
     >
       {LAYOUT_SIZES.map((size, index) => (
         <i
@@ -45,7 +46,7 @@ export function ThumbnailSizeControl({ value, onChange, disabled = false }: Thum
           style={{ left: `${(index / LAST_STOP) * 100}%` }}
         />
       ))}
-      <b />
+      <b className="slider-knob" />
       <input
         type="range"
         min={0}

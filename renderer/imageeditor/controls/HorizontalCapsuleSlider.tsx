@@ -2,6 +2,7 @@ import type { CSSProperties, PointerEvent } from 'react'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { clamp } from '../crop/cropGeometry'
+import '../../shell/kit/sliderKnob.css'
 import './HorizontalCapsuleSlider.css'
 
 export interface HorizontalCapsuleSliderProps {
@@ -53,7 +54,9 @@ export function HorizontalCapsuleSlider({
           onChange(100)
           onCommit()
         }}
-      />
+      >
+        <b className="slider-knob" />
+      </div>
       <output>{percent}%</output>
     </div>
   )

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { Pause, Play, Volume2, VolumeX } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
@@ -8,6 +8,7 @@ import { useStore } from '../../shell/store/createStore'
 import { previewStore } from '../previewStore'
 import { seekToPoint, seekToTime, toggleMuted, togglePlayback } from '../view/mediaPlayback'
 import { formatMediaTime } from './formatMediaTime'
+import '../../shell/kit/sliderKnob.css'
 import './MediaToolbar.css'
 
 /** Plays and pauses a film or sound, leads to any point in it, and mutes it. */
@@ -92,9 +93,9 @@ function SeekSlider({ label, isReady }: { readonly label: string; readonly isRea
         onKeyDown={seekByKey}
       >
         {/* Shorter than the slider, so that the knob never leaves it. */}
-        <span ref={track} className="media-track">
-          <i style={{ width: `${100 * progress}%` }} />
-          <b style={{ left: `${100 * progress}%` }} />
+        <span ref={track} className="media-track" style={{ '--at': `${100 * progress}%` } as CSSProperties}>
+          <i />
+          <b className="slider-knob" />
         </span>
       </div>
     </>
