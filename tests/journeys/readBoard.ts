@@ -9,6 +9,7 @@ declare global {
 
 interface BoardNode {
   id(): string
+  name(): string
   getClientRect(): Place
 }
 
@@ -24,7 +25,8 @@ interface Place {
 export async function readBoard(page: Page): Promise<Map<string, Place>> {
   const places = await page.evaluate(async () => {
     const [space] = await briskLoom.listProjects()
-    const { files } = await briskLoom.getProjectInitialFiles(space?.id ?? '')
+    if (!space) return []
+    const { files } = await briskLoom.getProjectInitialFiles(space.id)
     const names = new Map(files.map(({ id, name }) => [`file_${id}`, name.replace('.jpg', '')]))
     const nodes =
       globalThis.Konva?.stages.flatMap((stage) => stage.find((node) => names.has(node.id()))) ?? []
