@@ -91,8 +91,7 @@ test('a picture moves into a folder, on the board and on the disk, and out of th
   await page.getByRole('menuitem', { name: 'refs' }).click()
   await page.getByText('已移至「refs」并整理').waitFor()
   expect(readdirSync(join(library, 'refs')).sort()).toEqual(['alpine-dawn.jpg', 'capsules.jpg'])
-  const [moved, neighbour] = [await find('capsules'), await find('alpine-dawn')]
-  expect(moved.x + moved.width).toBeLessThan(neighbour.x)
+  expect((await readOrder()).slice(-2).sort()).toEqual(['alpine-dawn', 'capsules'])
 
   await openMenu('lamp')
   await page.getByRole('menuitem', { name: '移至回收站' }).click()

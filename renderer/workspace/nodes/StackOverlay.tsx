@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { clamp } from '../../canvas/camera/viewportGeometry'
 import { canvasDocument } from '../../canvas/document/canvasDocument'
 import { collapseStack, useVersionStacks } from '../../canvas/document/versionStacks'
 import { placeStackCard } from '../../canvas/drawing/CanvasVersionStacks'
@@ -19,6 +20,10 @@ interface StackProps {
   readonly stack: VersionStack
   readonly representative: CanvasElement
 }
+
+/** Pixels that the members of a pile take, with the gap to it, and those kept from the window's edges. */
+const POPUP_SIZE = { width: 380, height: 120 }
+const MARGIN = 16
 
 /** The members of a folded pile of versions, and the buttons that fold the open ones again. */
 export function StackOverlay() {
@@ -47,9 +52,9 @@ function StackPopup({ stack, representative }: StackProps) {
       .filter((element): element is CanvasImageElement => element?.kind === 'image')
   }, [elements, stack])
   const card = placeStackCard(representative)
-  const place = useBoardPlace<HTMLDivElement>(({ live: { x, y, scale } }) => ({
-    x: card.x * scale + x,
-    y: card.y * scale + y,
+  const place = useBoardPlace<HTMLDivElement>(({ live: { x, y, scale }, size }) => ({
+    x: clamp(card.x * scale + x, MARGIN, size.width - POPUP_SIZE.width - MARGIN),
+    y: Math.max(card.y * scale + y, POPUP_SIZE.height + MARGIN),
   }))
   return (
     <div ref={place} className="stack-anchor">
