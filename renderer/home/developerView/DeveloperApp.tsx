@@ -1,21 +1,24 @@
 import { useEffect } from 'react'
+import { GridTestView } from '../../filemanager/gridtest/GridTestView'
 import { useStore } from '../../shell/store/createStore'
-import { App, type AppProps } from '../App'
+import { App } from '../App'
 import { appStore } from '../appStore'
 import { openProject } from '../spaces/openProject'
+import { CanvasSpace } from './CanvasSpace'
 
-export interface DeveloperAppProps extends Required<AppProps> {
+export interface DeveloperAppProps {
+  readonly name: 'canvas-test' | 'revogrid-test'
   /** The space to open first. Where it doesn't exist, the first one opens. */
   readonly projectId: string | null
 }
 
 /** The main window as developers can ask for it: open spaces show a view that nobody else gets to see yet. */
-export function DeveloperApp({ projectId, SpaceView }: DeveloperAppProps) {
+export function DeveloperApp({ name, projectId }: DeveloperAppProps) {
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   useEffect(() => {
     const { projects } = appStore.getState()
     const project = projects.find(({ id }) => id === projectId) ?? projects[0]
     if (projectsLoaded && project) void openProject(project)
   }, [projectsLoaded, projectId])
-  return <App SpaceView={SpaceView} />
+  return <App SpaceView={name === 'canvas-test' ? CanvasSpace : GridTestView} />
 }

@@ -48,15 +48,11 @@ async function loadView(view: WindowView): Promise<ReactNode> {
       const { App } = await import('../../home/App')
       return <App />
     }
-    case 'canvas-test': {
-      const { DeveloperApp } = await import('../../home/developerView/DeveloperApp')
-      const { CanvasSpace } = await import('../../home/developerView/CanvasSpace')
-      return <DeveloperApp {...view} SpaceView={CanvasSpace} />
-    }
+    case 'canvas-test':
     case 'revogrid-test': {
+      // One file for both: with more ways into them, the parts of the main window would come in many small files.
       const { DeveloperApp } = await import('../../home/developerView/DeveloperApp')
-      const { GridTestView } = await import('../../filemanager/gridtest/GridTestView')
-      return <DeveloperApp {...view} SpaceView={GridTestView} />
+      return <DeveloperApp {...view} />
     }
     case 'preview': {
       const { PreviewWindowApp } = await import('../../preview/window/PreviewWindowApp')
