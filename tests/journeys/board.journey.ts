@@ -70,6 +70,36 @@ test('a space of nested folders opens as a board', async () => {
   await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'stones', 'swimmer'])
 })
 
+test('the board is moved, zoomed at the pointer and chosen from with a frame', async () => {
+  const find = async (name: string) =>
+    (await readBoard(page)).get(name) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const start = await find('fjord')
+  // Beside the picture, which would grow under the pointer.
+  const pointer = { x: start.x - 20, y: start.y + 80 }
+  await page.mouse.move(pointer.x, pointer.y)
+  await page.mouse.wheel(0, -100)
+  await expect.poll(async () => (await find('fjord')).y).toBeCloseTo(start.y + 100)
+
+  const far = await find('swimmer')
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, 100)
+  await page.keyboard.up('Control')
+  const [left, top] = [pointer.x + (far.x - pointer.x) / 1.15, pointer.y + (far.y - pointer.y) / 1.15]
+  // Pictures stand on whole pixels.
+  await expect.poll(async () => (await find('swimmer')).y).toBeCloseTo(top, -0.5)
+  expect((await find('swimmer')).x).toBeCloseTo(left, -0.5)
+
+  const zoomed = await find('fjord')
+  await page.mouse.move(zoomed.x - 5, zoomed.y - 5)
+  await page.mouse.down()
+  await page.mouse.move(zoomed.x + 20, zoomed.y + 20, { steps: 3 })
+  await page.mouse.up()
+  await page.keyboard.press('Delete')
+  await expect.poll(readNames).not.toContain('fjord')
+  await page.keyboard.press('Control+z')
+  await expect.poll(readNames).toContain('fjord')
+})
+
 test('the board follows what another program does to the files', async () => {
   copy('pine-mist', 'Posters/pines.jpg')
   rmSync(at('Posters/swimmer.jpg'))
@@ -90,6 +120,23 @@ test('a picture taken off the board stays away, and its file stays where it is',
   await start()
   await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
   expect(existsSync(at('Photos/Still life/stones.jpg'))).toBe(true)
+})
+
+test('a stored board shows its relations', async () => {
+  await page.evaluate(async () => {
+    const [space] = await briskLoom.listProjects()
+    const stored = await briskLoom.loadProjectCanvas(space?.id ?? '')
+    const board = JSON.parse(stored?.payload ?? '')
+    const [source, target] = board.elements
+    board.edges = [{ id: 'relation', sourceId: source.id, targetId: target.id, relation: 'derived-from' }]
+    await briskLoom.saveProjectCanvas(space?.id ?? '', JSON.stringify(board))
+  })
+  await page.reload()
+  const findRelation = () =>
+    page.evaluate(() =>
+      globalThis.Konva?.stages.some((stage) => stage.find((node) => node.id() === 'relation').length),
+    )
+  await expect.poll(findRelation, SCAN).toBe(true)
 })
 
 test('a process killed while it saves leaves the last whole board', async () => {

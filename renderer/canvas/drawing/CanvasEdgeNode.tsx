@@ -34,6 +34,7 @@ export const CanvasEdgeNode = memo(function CanvasEdgeNode({
   return (
     <>
       <FlowingConnector
+        id={edge.id}
         from={from}
         to={to}
         theme={theme}

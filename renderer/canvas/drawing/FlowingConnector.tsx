@@ -11,6 +11,8 @@ import type { Point } from '../camera/viewportGeometry'
 import { canvasCamera } from '../camera/viewportMotion'
 
 export interface FlowingConnectorProps {
+  /** Of the relation that it draws. */
+  readonly id?: string
   readonly from: Point
   readonly to: Point
   readonly theme: DrawingTheme
@@ -34,6 +36,7 @@ const DOT_OPACITY = 0.46
 
 /** A curve between two points with a dot at each end. It doesn't take the pointer. */
 export function FlowingConnector({
+  id,
   from,
   to,
   theme,
@@ -87,5 +90,5 @@ export function FlowingConnector({
     }
     context.restore()
   }
-  return <Shape ref={shape} listening={false} sceneFunc={draw} />
+  return <Shape ref={shape} id={id} listening={false} sceneFunc={draw} />
 }
