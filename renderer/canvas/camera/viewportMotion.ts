@@ -12,6 +12,8 @@ export interface CanvasCamera {
   readonly rendered: CanvasViewport
   readonly size: ViewportSize
   readonly isMoving: boolean
+  /** The board is being enlarged or reduced: the next frame will most likely show it in yet another size. */
+  readonly isScaling: boolean
 }
 
 interface Tween {
@@ -38,6 +40,7 @@ export const canvasCamera = createStore<CanvasCamera>({
   rendered: FIRST_VIEWPORT,
   size: { width: 1280, height: 720 },
   isMoving: false,
+  isScaling: false,
 })
 
 /** A direct move that the next frame shows. */
@@ -116,7 +119,7 @@ function stepTween() {
 }
 
 function show(live: CanvasViewport) {
-  const { live: shown, rendered, size } = canvasCamera.getState()
+  const { live: shown, rendered, size, isScaling } = canvasCamera.getState()
   if (live.x === shown.x && live.y === shown.y && live.scale === shown.scale) return
   clearTimeout(idleTimer)
   idleTimer = setTimeout(rest, IDLE_DELAY_MS)
@@ -124,6 +127,7 @@ function show(live: CanvasViewport) {
     live,
     rendered: needsOtherPictures(live, rendered, size) ? live : rendered,
     isMoving: true,
+    isScaling: isScaling || live.scale !== shown.scale,
   })
 }
 
@@ -131,6 +135,7 @@ function rest() {
   canvasCamera.setState(({ live, rendered }) => ({
     rendered: live.scale === rendered.scale ? rendered : live,
     isMoving: false,
+    isScaling: false,
   }))
 }
 

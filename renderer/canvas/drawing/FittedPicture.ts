@@ -36,13 +36,12 @@ export class FittedPicture {
   constructor(private readonly onFit: () => void) {}
 
   draw(context: CanvasRenderingContext2D, look: PictureLook): void {
-    const { live, rendered } = canvasCamera.getState()
+    const { live, isScaling } = canvasCamera.getState()
     const pixels = live.scale * devicePixelRatio
     const image = this.look && isSameLook(this.look, look) ? this.image : undefined
     const isFitted =
       image?.width === toPixels(look.width, pixels) && image.height === toPixels(look.height, pixels)
-    // While the board is enlarged or reduced, the next frame would need yet another size.
-    if (!isFitted && live.scale === rendered.scale) {
+    if (!isFitted && !isScaling) {
       this.wanted = look
       waiting.add(this)
       moveInFrame(fitWaiting)
@@ -92,7 +91,10 @@ export class FittedPicture {
 
 function fitWaiting() {
   const start = performance.now()
-  const pixels = canvasCamera.getState().live.scale * devicePixelRatio
+  const { live, isScaling } = canvasCamera.getState()
+  // They ask again once the board rests.
+  if (isScaling) waiting.clear()
+  const pixels = live.scale * devicePixelRatio
   for (const picture of waiting) {
     waiting.delete(picture)
     picture.fit(pixels)
