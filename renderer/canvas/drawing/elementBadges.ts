@@ -7,9 +7,9 @@ import { fitText } from './canvasText'
 // All lengths are in world units. What has to stay legible is drawn `markScale` times as large.
 
 export const CANVAS_NODE_CORNER_RADIUS = 4
-/** Corner radius of the ring around a chosen picture, and its distance from it. */
-const RING_RADIUS = 8
-const RING_GAP = 4
+/** From a chosen picture to the middle of the ring around it. */
+const RING_GAP = 3
+const RING_RADIUS = CANVAS_NODE_CORNER_RADIUS + RING_GAP
 const NAME_SIZE = 10
 const NAME_HEIGHT = 12
 const CHECK_RADIUS = 10
@@ -82,12 +82,10 @@ export function drawRing(
   scale: number,
   { colors }: DrawingTheme,
 ): void {
-  const markScale = getMarkScale(scale)
-  const gap = (RING_GAP - 1) * markScale
   context.beginPath()
-  context.roundRect(x - gap, y - gap, width + 2 * gap, height + 2 * gap, RING_RADIUS * markScale)
+  context.roundRect(x - RING_GAP, y - RING_GAP, width + 2 * RING_GAP, height + 2 * RING_GAP, RING_RADIUS)
   context.strokeStyle = colors.chosen
-  context.lineWidth = 2 * markScale
+  context.lineWidth = 2 * getMarkScale(scale)
   context.stroke()
 }
 
