@@ -19,7 +19,7 @@ export async function takeShots(studio: Studio): Promise<void> {
   await main.mouse.move(5, 5)
   await both('models-gallery')
   for (const [shot, name] of [
-    ['turned', 'vase 05.glb'],
+    ['preview', 'vase 05.glb'],
     ['failed', 'cracked.glb'],
   ] as const) {
     await main.locator('.file-card', { hasText: name }).click()
