@@ -27,21 +27,25 @@ const LONGEST_LOADING = 30_000
 /** For the pictures on its surfaces, which are plain without them. */
 const LONGEST_PAINTING = 5_000
 
-type ParseModel = (bytes: ArrayBuffer, manager: LoadingManager) => Promise<Object3D>
+type ParseModel = (
+  bytes: ArrayBuffer,
+  manager: LoadingManager,
+  pictures: SurfacePictureLoader,
+) => Promise<Object3D>
 
 /** Each format comes with its loader when its first model is shown. */
 const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
-  async gltf(bytes, manager) {
+  async gltf(bytes, manager, textureLoader) {
     const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
     const loader = new GLTFLoader(manager).register((parser) => {
-      Object.assign(parser, { textureLoader: new SurfacePictureLoader(manager) })
+      Object.assign(parser, { textureLoader })
       return { name: 'surface-pictures' }
     })
     return (await loader.parseAsync(bytes, '')).scene
   },
-  async fbx(bytes, manager) {
+  async fbx(bytes, manager, pictures) {
     const { FBXLoader } = await import('three/addons/loaders/FBXLoader.js')
-    manager.addHandler(/./, new SurfacePictureLoader(manager))
+    manager.addHandler(/./, pictures)
     return new FBXLoader(manager).parse(bytes, '')
   },
   async obj(bytes, manager) {
@@ -90,12 +94,13 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
 
 /**
  * Loads a 3D model with all that belongs to it, and fails for a file in which there is nothing to see. Whoever gets
- * the model hands it to `disposeModelObject` in the end.
+ * the model hands it to `disposeModelObject` in the end. Pictures on its surfaces get no longer side than `mostPixels`.
  */
 export async function loadModelObject(
   element: CanvasImageElement,
   address: string,
   signal: AbortSignal,
+  mostPixels = Number.POSITIVE_INFINITY,
 ): Promise<Object3D> {
   const answer = await fetch(loadableAddress(address), { signal })
   if (!answer.ok) throw new Error('The model is gone.')
@@ -116,7 +121,7 @@ export async function loadModelObject(
   const waitForPictures = followLoading(manager)
   let object: Object3D | undefined
   try {
-    object = await formats[format](bytes, manager)
+    object = await formats[format](bytes, manager, new SurfacePictureLoader(manager, mostPixels))
     await waitForPictures()
     signal.throwIfAborted()
     removeEmptyTextures(object)

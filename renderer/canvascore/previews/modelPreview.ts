@@ -7,6 +7,8 @@ import { createPreviewCanvas, NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from './
 import { forEachMaterial, texturesOf } from './surfacePictures'
 
 const GAME_ASSET_PREVIEW_MAX_BYTES = 128 * 1024 * 1024
+/** Of the pictures on a model's surfaces: uploading larger ones takes longer than a frame. */
+const MOST_PIXELS = 512
 const GROUND = '#10181c'
 
 interface Easel {
@@ -21,7 +23,7 @@ let lastDrawing: Promise<unknown> = Promise.resolve()
 /** Draws a still of a 3D model. Several may load at once; drawing takes turns. */
 export const renderModelPreview: DrawPreview = async (element, address, signal) => {
   if ((element.asset.size ?? 0) > GAME_ASSET_PREVIEW_MAX_BYTES) return null
-  const object = await loadModelObject(element, address, signal)
+  const object = await loadModelObject(element, address, signal, MOST_PIXELS)
   const drawing = lastDrawing.then(() => Promise.race([drawStill(object, signal), whenAborted(signal)]))
   lastDrawing = drawing.catch(() => {}).then(() => disposeModelObject(object))
   return drawing

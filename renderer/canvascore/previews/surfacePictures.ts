@@ -1,4 +1,5 @@
 import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
+import type { SurfacePictureRequest } from './surfacePictureWorker'
 
 /** Of a surface that brings none: white would outshine every edge. */
 export const PLAIN_COLOR = '#8daab5'
@@ -6,34 +7,55 @@ const WHITE = 0xffffff
 
 /**
  * Loads the pictures on a model's surfaces. Answers with an empty texture at once, so that no picture holds up the
- * model and a missing one is no failure. The pictures are decoded beside the page.
+ * model and a missing one is no failure.
  */
 export class SurfacePictureLoader extends Loader<Texture> {
+  /** `mostPixels` is the longest side that a picture may have; larger ones are reduced. */
+  constructor(
+    manager: LoadingManager,
+    private readonly mostPixels: number,
+  ) {
+    super(manager)
+  }
+
   override load(name: string, onLoad?: (texture: Texture) => void): Texture {
     const texture = new Texture()
     const address = this.manager.resolveURL(name)
     this.manager.itemStart(address)
-    fetchPicture(address, texture, this.manager)
-      .then((picture) => {
-        texture.image = picture
-        texture.flipY = false
-        texture.needsUpdate = true
-      })
+    this.paint(texture, address)
       .catch(() => this.manager.itemError(address))
       .finally(() => this.manager.itemEnd(address))
     onLoad?.(texture)
     return texture
   }
+
+  private async paint(texture: Texture, address: string): Promise<void> {
+    const answer = await fetch(address, { signal: this.manager.abortController.signal })
+    // Formats differ in where a picture begins, and tell it only after they have asked for it.
+    const isUpsideDown = texture.flipY
+    texture.image = await decode({ file: await answer.blob(), isUpsideDown, mostPixels: this.mostPixels })
+    texture.flipY = false
+    texture.needsUpdate = true
+  }
 }
 
-async function fetchPicture(address: string, texture: Texture, manager: LoadingManager) {
-  const answer = await fetch(address, { signal: manager.abortController.signal })
-  return createImageBitmap(await answer.blob(), {
-    // Formats differ in where a picture begins, and tell it after they have asked for it.
-    imageOrientation: texture.flipY ? 'flipY' : 'none',
-    premultiplyAlpha: 'none',
-    colorSpaceConversion: 'none',
+let decoder: Worker | undefined
+
+function decode(request: SurfacePictureRequest): Promise<ImageBitmap | null> {
+  decoder ??= startDecoder()
+  const { port1, port2 } = new MessageChannel()
+  decoder.postMessage(request, [port2])
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data)
   })
+}
+
+function startDecoder(): Worker {
+  const started = new Worker(new URL('./surfacePictureWorker.ts', import.meta.url), { type: 'module' })
+  started.onerror = () => {
+    decoder = undefined
+  }
+  return started
 }
 
 /** A surface whose picture is missing would be black. */
