@@ -68,8 +68,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   useAppLanguage()
   const group = useRef<GroupNode>(null)
   const shape = useRef<ShapeNode>(null)
-  const source = getPictureSource(element, variant)
-  const { image, status, isPlaceholder } = useHtmlImageState(source)
+  const { source, image, status, isPlaceholder } = usePicture(element, variant)
   const preview = useCanvasNodePreview(element, isDetailed || isSelected || isHovered)
   const picture = preview ?? image
   const hasOnlyColor = isPlaceholder && !preview
@@ -97,6 +96,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
     width: box.width,
     height: box.height,
     picture: picture && {
+      content: hasOnlyColor ? '' : element.src,
       picture,
       crop: hasOnlyColor ? { x: 0, y: 0, width: 1, height: 1 } : crop,
       width: box.width,
@@ -159,6 +159,16 @@ export const CanvasElementNode = memo(function CanvasElementNode({
     </Group>
   )
 })
+
+/** Every scanned picture has a thumbnail of the middle size, also while its file can't be read. */
+function usePicture(element: CanvasImageElement, variant: ThumbnailVariant) {
+  const wanted = getPictureSource(element, variant)
+  const [failed, setFailed] = useState<string>()
+  const source = failed === wanted ? getPictureSource(element, 'gallery') : wanted
+  const state = useHtmlImageState(source)
+  if (state.status === 'error' && failed !== wanted) setFailed(wanted)
+  return { source, ...state }
+}
 
 /** Elements are turned about their corner, but grow about the middle of their picture. */
 function turnAboutMiddle({ x, y, rotation }: CanvasImageElement, box: Box) {

@@ -62,7 +62,16 @@ export const CanvasVersionStackNode = memo(
         context.save()
         context.translate(PADDING + (PICTURE.width - width) / 2, PADDING + box.y)
         const type = getCanvasNodeFileBadge(cover)
-        fitted.draw(context, { picture: image, crop, width, height, isSeeThrough: false, type, theme })
+        fitted.draw(context, {
+          content: cover.src,
+          picture: image,
+          crop,
+          width,
+          height,
+          isSeeThrough: false,
+          type,
+          theme,
+        })
         context.restore()
       }
       drawCount(context, hiddenCount, theme)

@@ -6,6 +6,8 @@ import { CANVAS_NODE_CORNER_RADIUS, drawFileBadge } from './elementBadges'
 
 /** A picture as it is to be seen: in this size, with round corners, a fine edge and a plate behind it. */
 export interface PictureLook {
+  /** Tells contents apart: the same one can come as several pictures, of different sizes. */
+  readonly content: string
   readonly picture: ImageBitmap | HTMLCanvasElement
   /** The part of the picture that is seen, in its own pixels. */
   readonly crop: Box
@@ -20,6 +22,7 @@ export interface PictureLook {
 
 /** For all pictures of a frame together. */
 const FITTING_MS = 4
+const FADE_MS = 200
 
 const waiting = new Set<FittedPicture>()
 let surface: OffscreenCanvasRenderingContext2D | null | undefined
@@ -32,15 +35,21 @@ export class FittedPicture {
   private image: ImageBitmap | undefined
   private look: PictureLook | undefined
   private wanted: PictureLook | undefined
+  private leaving: { readonly image: ImageBitmap; readonly since: number } | undefined
 
   constructor(private readonly onFit: () => void) {}
 
   draw(context: CanvasRenderingContext2D, look: PictureLook): void {
     const { live, isScaling } = canvasCamera.getState()
     const pixels = live.scale * devicePixelRatio
-    const image = this.look && isSameLook(this.look, look) ? this.image : undefined
+    const { image } = this
     const isFitted =
-      image?.width === toPixels(look.width, pixels) && image.height === toPixels(look.height, pixels)
+      image !== undefined &&
+      this.look !== undefined &&
+      isSameLook(this.look, look) &&
+      image.width === toPixels(look.width, pixels) &&
+      image.height === toPixels(look.height, pixels)
+    // While the board is enlarged or reduced, the next frame would need yet another size.
     if (!isFitted && !isScaling) {
       this.wanted = look
       waiting.add(this)
@@ -60,6 +69,23 @@ export class FittedPicture {
       context.drawImage(image, 0, 0, look.width, look.height)
     }
     context.restore()
+    this.drawLeaving(context, look)
+  }
+
+  /** The content shown before fades away above the new one. */
+  private drawLeaving(context: CanvasRenderingContext2D, { width, height }: PictureLook) {
+    if (!this.leaving) return
+    const left = 1 - (performance.now() - this.leaving.since) / FADE_MS
+    if (left > 0) {
+      const { globalAlpha } = context
+      context.globalAlpha = globalAlpha * left
+      context.drawImage(this.leaving.image, 0, 0, width, height)
+      context.globalAlpha = globalAlpha
+      this.onFit()
+    } else {
+      this.leaving.image.close()
+      this.leaving = undefined
+    }
   }
 
   fit(pixels: number): void {
@@ -75,7 +101,14 @@ export class FittedPicture {
     surface.setTransform(width / look.width, 0, 0, height / look.height, 0, 0)
     surface.imageSmoothingQuality = 'medium'
     drawLook(surface, look, pixels)
-    this.image?.close()
+    const { image: before, look: lookBefore } = this
+    const isOther = lookBefore && lookBefore.content !== look.content && !canvasCamera.getState().isMoving
+    if (before && isOther) {
+      this.leaving?.image.close()
+      this.leaving = { image: before, since: performance.now() }
+    } else {
+      before?.close()
+    }
     this.image = surface.canvas.transferToImageBitmap()
     this.look = look
     this.onFit()
@@ -84,7 +117,9 @@ export class FittedPicture {
   free(): void {
     waiting.delete(this)
     this.image?.close()
+    this.leaving?.image.close()
     this.image = undefined
+    this.leaving = undefined
     this.look = undefined
   }
 }

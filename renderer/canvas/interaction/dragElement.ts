@@ -27,8 +27,12 @@ function previewLatest() {
   if (latest) previewMoveElement(latest.id(), readPlace(latest))
 }
 
-/** Elements are placed by their corner, their shapes by the middle of the picture. */
+/** Elements are placed by their corner, their shapes by the middle of the picture, about which they also grow. */
 function readPlace(target: DragEvent['target']) {
-  const { x, y } = target.getTransform().point({ x: 0, y: 0 })
-  return { x, y }
+  const angle = (target.rotation() * Math.PI) / 180
+  const { x, y } = target.offset()
+  return {
+    x: target.x() - x * Math.cos(angle) + y * Math.sin(angle),
+    y: target.y() - x * Math.sin(angle) - y * Math.cos(angle),
+  }
 }
