@@ -20,17 +20,24 @@ interface Easel {
 let sharedEasel: Easel | undefined
 let lastDrawing: Promise<unknown> = Promise.resolve()
 
-/** Draws a still of a 3D model. Several may load at once; drawing takes turns. */
+/** Draws a still of a 3D model. Several may load at once and wait for the graphics card; drawing takes turns. */
 export const renderModelPreview: DrawPreview = async (element, address, signal) => {
   if ((element.asset.size ?? 0) > GAME_ASSET_PREVIEW_MAX_BYTES) return null
   const object = await loadModelObject(element, address, signal, MOST_PIXELS)
   const drawing = lastDrawing.then(() => Promise.race([drawStill(object, signal), whenAborted(signal)]))
   lastDrawing = drawing.catch(() => {}).then(() => disposeModelObject(object))
-  return drawing
+  const { pixels, arrival } = await drawing
+  await arrival
+  return copyUpright(pixels)
 }
 
-/** Never holds up the page for long: it waits for the graphics card instead of asking for its answer at once. */
-async function drawStill(object: Object3D, signal: AbortSignal): Promise<HTMLCanvasElement> {
+interface Still {
+  readonly pixels: Uint8Array
+  /** Waiting for the graphics card at once would hold up the page. */
+  readonly arrival: Promise<unknown>
+}
+
+async function drawStill(object: Object3D, signal: AbortSignal): Promise<Still> {
   const { renderer, target } = getEasel()
   const scene = createModelScene(GROUND)
   const camera = createModelCamera()
@@ -42,9 +49,9 @@ async function drawStill(object: Object3D, signal: AbortSignal): Promise<HTMLCan
   renderer.render(scene, camera)
   // The next model needs mostly the same shaders, which would else go with this one's materials.
   for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
-  const pixels = new Uint8Array(NODE_PREVIEW_WIDTH * NODE_PREVIEW_HEIGHT * 4)
-  await renderer.readRenderTargetPixelsAsync(target, 0, 0, NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT, pixels)
-  return copyUpright(pixels)
+  const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
+  const pixels = new Uint8Array(width * height * 4)
+  return { pixels, arrival: renderer.readRenderTargetPixelsAsync(target, 0, 0, width, height, pixels) }
 }
 
 function getEasel(): Easel {
