@@ -111,7 +111,7 @@ test('a model turns under the pointer and rests without it', async () => {
   await close()
 })
 
-test('a renamed model keeps its textures, and so does a change that waits for an answer', async () => {
+test('a renamed model keeps its textures, and so does an earlier version of it', async () => {
   renameSync(at('jug.gltf'), at('cup.gltf'))
   await page.locator('.file-card', { hasText: 'cup.gltf' }).waitFor(DRAWING)
   await open('cup.gltf')
@@ -126,8 +126,13 @@ test('a renamed model keeps its textures, and so does a change that waits for an
 
   await page.getByRole('button', { name: '展开信息栏' }).click()
   await page.getByRole('tab', { name: '版本' }).click()
-  appendFileSync(at('cup.gltf'), '\n')
-  await page.getByText('正在预览 V2').waitFor(DRAWING)
+  for (const version of ['V2', 'V3']) {
+    appendFileSync(at('cup.gltf'), '\n')
+    await page.getByText(`正在预览 ${version}`).waitFor(DRAWING)
+  }
+  const loading = page.waitForResponse(/_history\/.*media=model/)
+  await page.getByRole('button', { name: '预览 V2', exact: true }).click()
+  await loading
   await expect.poll(isPatterned, DRAWING).toBe(true)
   await close()
 })
