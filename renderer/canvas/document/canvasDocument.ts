@@ -85,7 +85,7 @@ export function commitCanvas(
   const { elements, edges = before.edges } = typeof change === 'function' ? change(before) : change
   if (recordHistory) history.record(before)
   else history.dropUndone()
-  showContent({ ...before, ...(elements && replaceElements(before, elements)), edges })
+  showContent(elements ? replaceElements({ ...before, edges }, elements) : { ...before, edges })
 }
 
 /**
@@ -128,6 +128,7 @@ export function deleteElements(ids: readonly string[]): void {
     {
       ...before,
       elements: before.elements.filter(({ id }) => !gone.has(id)),
+      edges: before.edges.filter(({ sourceId, targetId }) => !gone.has(sourceId) && !gone.has(targetId)),
       removedIds: new Set([...before.removedIds, ...images]),
     },
     NOTHING_CHOSEN,
@@ -177,8 +178,9 @@ export function changeFiles(
 ): void {
   const { elements, edges, selectedIds, files: before } = canvasDocument.getState()
   const isGone = (id: string) => before.has(id) && !files.has(id)
+  const joined = appendBelow(joinFiles(elements, files), added)
   showContent(
-    { elements: appendBelow(joinFiles(elements, files), added), edges, removedIds, files },
+    { elements: joined, edges: keepEdges(edges, joined), removedIds, files },
     { selectedIds: selectedIds.some(isGone) ? selectedIds.filter((id) => !isGone(id)) : selectedIds },
   )
 }
@@ -235,7 +237,7 @@ function showContent(
   canvasDocument.setState({
     elements,
     structureElements: elements,
-    edges: keepEdges(edges, elements),
+    edges,
     removedIds,
     files,
     ...alongside,
@@ -245,25 +247,30 @@ function showContent(
 /** Shows an earlier content with the files as they are now. Those that came later stand below it. */
 function bringBack(content: CanvasContent): void {
   const { elements: present, files } = canvasDocument.getState()
-  let { elements } = content
+  let { elements, edges } = content
   if (content.files !== files) {
     const known = new Set(elements.map(({ id }) => id))
     const newer = present.filter(
       ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
     )
     elements = appendBelow(joinFiles(elements, files), newer)
+    edges = keepEdges(edges, elements)
   }
-  showContent({ ...content, elements, files }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
+  showContent({ ...content, elements, edges, files }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
 }
 
 /** Images that are missing in a new list have been removed, others have come back. */
-function replaceElements(
-  { elements: before, removedIds, files }: CanvasContent,
-  elements: readonly CanvasElement[],
-): Pick<CanvasContent, 'elements' | 'removedIds'> {
+function replaceElements(content: CanvasContent, elements: readonly CanvasElement[]): CanvasContent {
+  const { files } = content
   const present = new Set(elements.map(({ id }) => id))
-  const removed = [...removedIds, ...before.map(({ id }) => id)].filter(
+  const removed = [...content.removedIds, ...content.elements.map(({ id }) => id)].filter(
     (id) => files.has(id) && !present.has(id),
   )
-  return { elements: joinFiles(elements, files), removedIds: new Set(removed) }
+  const joined = joinFiles(elements, files)
+  return {
+    elements: joined,
+    edges: keepEdges(content.edges, joined),
+    removedIds: new Set(removed),
+    files,
+  }
 }

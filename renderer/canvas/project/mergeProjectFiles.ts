@@ -56,7 +56,7 @@ export function mergeProjectFiles(
   return {
     files,
     elements,
-    edges: storedImages.size > 0 ? [...edges, ...proposeEdges(images, storedImages, edges)] : edges,
+    edges: [...edges, ...proposeEdges(images, storedImages, edges)],
     removedIds: followRemovals(removedIds, files, space),
   }
 }
@@ -67,11 +67,10 @@ function proposeEdges(
   storedImages: CanvasFiles,
   existingEdges: readonly CanvasEdge[],
 ): readonly CanvasEdge[] {
-  return createRelationshipGuides({
-    newElements: images.filter(({ id }) => !storedImages.has(id)),
-    candidateElements: images.filter(({ id }) => storedImages.has(id)),
-    existingEdges,
-  })
+  const newElements = images.filter(({ id }) => !storedImages.has(id))
+  const candidateElements = images.filter(({ id }) => storedImages.has(id))
+  if (newElements.length === 0 || candidateElements.length === 0) return []
+  return createRelationshipGuides({ newElements, candidateElements, existingEdges })
 }
 
 /** The images that can stand on the board: the same as before while nothing has changed. */

@@ -35,6 +35,7 @@ export function useProjectCanvas(host: ProjectCanvasHost) {
   const fileCount = projectFileCounts?.get(projectId) ?? 0
   const isWhole = !isLoading && !host.directoryPending && !isScanning && files.length >= fileCount
   useEffect(() => {
+    // Also when another space has the very same lists, for instance none.
     if (projectId) canvas.current?.follow({ elements, files, isWhole, isLoading, isScanning })
   }, [projectId, elements, files, isWhole, isLoading, isScanning])
 
