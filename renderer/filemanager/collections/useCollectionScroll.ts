@@ -133,9 +133,8 @@ export function useCollectionScroll(
       settling = setTimeout(setScrolling, SETTLE_DELAY, false)
     }
     const setScrolling = (isScrolling: boolean) => {
-      if (fileManagerStore.getState().isScrolling === isScrolling) return
       element.classList.toggle('file-gallery-scrolling', isScrolling)
-      fileManagerStore.setState({ isScrolling })
+      if (fileManagerStore.getState().isScrolling !== isScrolling) fileManagerStore.setState({ isScrolling })
     }
     const follow = () => {
       setScrolling(true)
