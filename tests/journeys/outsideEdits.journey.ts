@@ -37,7 +37,8 @@ const button = (name: string, page = main) => page.getByRole('button', { name, e
 
 test('a picture can be edited as soon as a new space shows it', async () => {
   await button('创建空间').click()
-  await main.locator('.file-card').first().click({ button: 'right' })
+  // Not the first one: the editor keeps what it has opened.
+  await main.locator('.file-card').nth(1).click({ button: 'right' })
   await main.getByRole('menuitem', { name: '编辑图片' }).click()
   const editor = await application.getPage('image-editor')
   await editor.locator('.crop-image-loaded').waitFor()
