@@ -10,57 +10,55 @@ const SAVE_DELAY = 700
 export interface CanvasSaving {
   /** Saves at once, behind the saves that are under way. Answers false when that failed. */
   save: SaveCanvas
-  /** While a scan runs, what it changes waits for its end. */
-  setScanning(isScanning: boolean): void
   /** Saves what is left to save. */
   end(): void
 }
 
 /**
- * Saves a space's board from now on, a moment after each change. What is on it now counts as saved. Every opening lays the
- * board out anew, so mere moves of elements or camera wait for the next change.
+ * Saves a space's board from now on, a moment after somebody has changed what only the board knows. Every opening takes
+ * the files as they are and lays them out anew, so what has merely moved, and what files have become, needs no saving.
  */
 export function saveCanvasOf(projectId: string, tellFailure: () => void): CanvasSaving {
-  let saved = readBoard()
+  let saved: Board | undefined
+  /** Changes worth saving, and how many of them are saved. */
+  let changeCount = 0
+  let savedCount = 0
   let queue = Promise.resolve(true)
   let timer: ReturnType<typeof setTimeout> | undefined
-  let isScanning = false
   let isFailureTold = false
   /** Number of elements with which the board was too long to be stored. */
   let tooMany = Number.POSITIVE_INFINITY
 
-  const write = async (board: Board, withPlaces: boolean): Promise<boolean> => {
-    const isSame = withPlaces ? isSameBoard(board, saved) : holdsTheSame(board, saved)
-    if (isSame || board.elements.length >= tooMany) return true
+  const write = async (board: Board, count: number, withPlaces: boolean): Promise<boolean> => {
+    const isSaved = withPlaces ? isSameBoard(board, saved) : count <= savedCount
+    if (isSaved || board.elements.length >= tooMany) return true
     const payload = await writeBoard(board)
     tooMany = payload === undefined ? board.elements.length : Number.POSITIVE_INFINITY
-    const isSaved = payload !== undefined && (await storePayload(projectId, payload))
-    if (isSaved) saved = board
-    else if (!isFailureTold) tellFailure()
-    isFailureTold = !isSaved
+    const isStored = payload !== undefined && (await storePayload(projectId, payload))
+    if (isStored) {
+      saved = board
+      savedCount = count
+    } else if (!isFailureTold) {
+      tellFailure()
+    }
+    isFailureTold = !isStored
     // A board that can never be stored holds up nobody who wants to leave it.
-    return isSaved || payload === undefined
+    return isStored || payload === undefined
   }
   const save: SaveCanvas = ({ withPlaces = false } = {}) => {
     clearTimeout(timer)
-    const board = readBoard()
-    queue = queue.then(() => write(board, withPlaces))
+    const [board, count] = [readBoard(), changeCount]
+    queue = queue.then(() => write(board, count, withPlaces))
     return queue
   }
-  const saveSoon = () => {
+  const unfollow = canvasDocument.subscribe((now, before) => {
+    if (now.files !== before.files || holdsTheSame(now, before)) return
+    changeCount += 1
     clearTimeout(timer)
     timer = setTimeout(save, SAVE_DELAY)
-  }
-  const unfollow = canvasDocument.subscribe((now, before) => {
-    if (isScanning && now.files !== before.files) return
-    if (!holdsTheSame(now, before)) saveSoon()
   })
   return {
     save,
-    setScanning(isRunning) {
-      if (isScanning && !isRunning) saveSoon()
-      isScanning = isRunning
-    },
     end() {
       unfollow()
       void save().then(forgetWrittenTexts)
@@ -84,8 +82,8 @@ function isMoved(now: CanvasElement, before: CanvasElement | undefined): boolean
   return now.kind === 'image' && before?.kind === 'image' && now.asset === before.asset
 }
 
-function isSameBoard(one: Board, other: Board): boolean {
-  return one.elements === other.elements && one.edges === other.edges && one.viewport === other.viewport
+function isSameBoard(one: Board, other: Board | undefined): boolean {
+  return one.elements === other?.elements && one.edges === other.edges && one.viewport === other.viewport
 }
 
 async function storePayload(projectId: string, payload: string): Promise<boolean> {

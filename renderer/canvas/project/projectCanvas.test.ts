@@ -55,7 +55,7 @@ function makeFile(name: string, fields: Partial<ProjectFile> = {}): ProjectFile 
 
 function listSpace(files: readonly ProjectFile[], state: Partial<CanvasSpace> = {}): CanvasSpace {
   const elements = createDesktopFileElements('S', files, [], { layout: false, includeUnpreviewed: true })
-  return { elements, files, isWhole: true, isLoading: false, isScanning: false, ...state }
+  return { elements, files, isWhole: true, isLoading: false, ...state }
 }
 
 const files = ['one', 'two', 'three'].map((name) => makeFile(name))
@@ -150,7 +150,7 @@ test('an image leaves only when its file is missing from a whole list', async ()
   expect(readIds()).toEqual(['one', 'three', 'two'])
   expect(find('one').asset.comments).toHaveLength(1)
 
-  await follow(listSpace([two], { isWhole: false, isScanning: true }))
+  await follow(listSpace([two], { isWhole: false }))
   await follow(listSpace([{ ...one, id: 'changed', contentHash: null }, two, three, makeFile('four')]))
   expect(readIds()).toEqual(['four', 'three', 'two'])
   expect(canvasDocument.getState().edges).toEqual([])

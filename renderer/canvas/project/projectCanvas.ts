@@ -15,7 +15,6 @@ import { readRemovedPictures, writeRemovedPictures } from './removedPictures'
 export interface CanvasSpace extends SpaceFiles {
   /** The first read of the space's files is under way. */
   readonly isLoading: boolean
-  readonly isScanning: boolean
 }
 
 /** The space whose board can be shown, `null` while it is being read. */
@@ -83,7 +82,6 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
         if (!isClosed) showError(t('画布读取失败'))
       }
     }
-    saving?.setScanning(space.isScanning)
   }
 
   return {

@@ -22,7 +22,7 @@ export interface ProjectCanvasHost {
 
 /** Keeps the board on that of the open space. */
 export function useProjectCanvas(host: ProjectCanvasHost) {
-  const { project, elements, files, projectFileCounts, loading: isLoading, scanning: isScanning } = host
+  const { project, elements, files, projectFileCounts, loading: isLoading } = host
   const projectId = project.id
   const latestHost = useLatest(host)
   const canvas = useRef<ProjectCanvas>(undefined)
@@ -33,11 +33,11 @@ export function useProjectCanvas(host: ProjectCanvasHost) {
   }, [projectId, latestHost])
 
   const fileCount = projectFileCounts?.get(projectId) ?? 0
-  const isWhole = !isLoading && !host.directoryPending && !isScanning && files.length >= fileCount
+  const isWhole = !isLoading && !host.directoryPending && !host.scanning && files.length >= fileCount
   useEffect(() => {
     // Also when another space has the very same lists, for instance none.
-    if (projectId) canvas.current?.follow({ elements, files, isWhole, isLoading, isScanning })
-  }, [projectId, elements, files, isWhole, isLoading, isScanning])
+    if (projectId) canvas.current?.follow({ elements, files, isWhole, isLoading })
+  }, [projectId, elements, files, isWhole, isLoading])
 
   return {
     isReady: useStore(projectCanvas, ({ readyProjectId }) => readyProjectId === projectId),
