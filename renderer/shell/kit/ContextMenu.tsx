@@ -23,6 +23,9 @@ interface ContextMenuEntry {
   readonly icon?: IconComponent
   readonly danger?: boolean
   readonly disabled?: boolean
+  /** What the menu would change to, and is so already. */
+  readonly chosen?: boolean
+  readonly tooltip?: string
   /** Quiet text at the right end. */
   readonly end?: ReactNode
 }
@@ -33,6 +36,7 @@ export interface ContextMenuItem extends ContextMenuEntry {
 
 /** Opens a menu of its own beside it. */
 export interface ContextMenuGroup extends ContextMenuEntry {
+  readonly heading?: ReactNode
   readonly items: readonly ContextMenuItem[]
 }
 
@@ -52,11 +56,13 @@ export interface ContextMenuProps {
   /** Called for Escape, for a press outside, and before a chosen item runs. */
   onClose(): void
   label?: string
+  /** Stands above the items. */
+  heading?: ReactNode
   className?: string
 }
 
 /** A menu at the pointer. */
-export function ContextMenu({ place, items, onClose, label, className }: ContextMenuProps) {
+export function ContextMenu({ place, items, onClose, label, heading, className }: ContextMenuProps) {
   const open = place !== null
   const menu = useRef<HTMLDivElement>(null)
   const { mounted, visible } = usePresence(open, EXIT_DURATION)
@@ -133,8 +139,9 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
           {...keepEventsInside}
           onContextMenu={(event) => event.preventDefault()}
         >
+          {heading && <h3>{heading}</h3>}
           {shown.items.map((item) => {
-            const { id, label, icon, danger, disabled, end } = item
+            const { id, label, icon, danger, disabled, chosen, tooltip, end } = item
             const isGroup = 'items' in item
             return (
               <MenuRow
@@ -144,6 +151,8 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
                 icon={icon}
                 danger={danger}
                 disabled={disabled}
+                chosen={chosen}
+                title={tooltip}
                 end={isGroup ? <ChevronRight size={13} aria-hidden="true" /> : end}
                 aria-haspopup={isGroup ? 'menu' : undefined}
                 aria-expanded={isGroup ? id === groupId : undefined}
@@ -168,6 +177,7 @@ export function ContextMenu({ place, items, onClose, label, className }: Context
           key={group.id}
           place={openGroup.place}
           className="context-menu-group"
+          heading={group.heading}
           onClose={() => setOpenGroup(undefined)}
           items={group.items.map((item) => ({
             ...item,

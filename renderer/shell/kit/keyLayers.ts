@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { nameOfKeyPress } from '../../../contracts/wire/keyNames'
+import { isEditable } from './isEditable'
 import { useLatest } from './useLatest'
 
 export interface KeyLayer {
@@ -70,6 +71,9 @@ function hearFirst(event: KeyboardEvent): void {
 
 function hearLast(event: KeyboardEvent): void {
   passDown(event, (layer) => layer.last?.(event))
+  // The browser would take back what was last written in any field, even in one behind a dialog.
+  const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
+  if (isUndo && !isEditable(event.target)) event.preventDefault()
 }
 
 function passDown(event: KeyboardEvent, tell: (layer: KeyLayer) => void): void {

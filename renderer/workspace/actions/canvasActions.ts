@@ -3,6 +3,7 @@ import { canvasDocument } from '../../canvas/document/canvasDocument'
 import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supportedFiles'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { createCanvasProjectPayload, downloadCanvasProject } from '../../canvascore/model/canvasExport'
+import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../preview/readErrorText'
 import type { ContextMenuGroup, ContextMenuItem } from '../../shell/kit/ContextMenu'
 import { Delete02, ExternalLink, FolderInput, FolderOutput, MaximizeScreen } from '../../shell/kit/icons'
@@ -33,7 +34,7 @@ export function listCanvasActions(element: CanvasImageElement, host: AssetCanvas
   }
   const folderPath = getElementFolderPath(element) ?? ''
   const isMovable = canMoveAlone(element, host.files)
-  const groups = isMovable ? listGroups(elements).filter((path) => path !== folderPath) : []
+  const groups = isMovable ? listGroups(elements) : []
   return [
     ...(isDesktopSystemPreviewFile(element.asset.sourceRelativePath || element.label)
       ? []
@@ -51,17 +52,21 @@ export function listCanvasActions(element: CanvasImageElement, host: AssetCanvas
       icon: ExternalLink,
       run: () => openWithSystem(element, host),
     },
-    ...(groups.length > 0
+    {
+      id: 'delete-source',
+      label: t('移至回收站'),
+      icon: Delete02,
+      danger: true,
+      run: () => requestDeleteSource(element),
+    },
+    ...(groups.some((path) => path !== folderPath)
       ? [
           {
             id: 'move-to-group',
             label: t('移动到分组'),
             icon: FolderInput,
-            items: groups.map((path) => ({
-              id: path,
-              label: path,
-              run: () => moveAssetToGroup(element, path, host),
-            })),
+            heading: `${t('选择分组')} ${groups.length}`,
+            items: groups.map((path) => listGroup(path, folderPath, element, host)),
           },
         ]
       : []),
@@ -76,14 +81,26 @@ export function listCanvasActions(element: CanvasImageElement, host: AssetCanvas
           },
         ]
       : []),
-    {
-      id: 'delete-source',
-      label: t('移至回收站'),
-      icon: Delete02,
-      danger: true,
-      run: () => requestDeleteSource(element),
-    },
   ]
+}
+
+/** A folder to which an image can go, or in which it lies. */
+function listGroup(
+  path: string,
+  currentPath: string,
+  element: CanvasImageElement,
+  host: AssetCanvasRuntime,
+): ContextMenuItem {
+  const isCurrent = path === currentPath
+  return {
+    id: path,
+    label: lastSegment(path),
+    tooltip: path,
+    end: path.split('/').slice(0, -1).join(' / ') || undefined,
+    chosen: isCurrent || undefined,
+    disabled: isCurrent,
+    run: () => moveAssetToGroup(element, path, host),
+  }
 }
 
 /** Offers the chosen images and the relations among them as a file. */
