@@ -1,7 +1,9 @@
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { canvasDocument, placeElements, selectSingle } from '../../canvas/document/canvasDocument'
 import { type Box, getBounds } from '../../canvascore/layout/bounds'
+import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { createLocalFolderTidyLayout } from '../../canvascore/layout/createLocalFolderTidyLayout'
+import { CANVAS_NODE_ROW_GAP } from '../../canvascore/layout/nodeMetrics'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../preview/readErrorText'
@@ -67,19 +69,41 @@ export async function moveAssetToGroup(
 }
 
 function placeInGroup(movedId: string, sourcePath: string, targetPath: string): ReadonlyMap<string, Box> {
-  const others = canvasDocument
-    .getState()
-    .elements.filter((element) => element.kind === 'image' && element.id !== movedId)
-  const moved = canvasDocument.getState().elements.find(({ id }) => id === movedId)
-  if (!moved) return new Map()
-  const isIn = (path: string) => (element: CanvasElement) => (getElementFolderPath(element) ?? '') === path
-  const neighbours = others.filter(isIn(targetPath))
-  const { left: x, top: y } = getBounds(neighbours) ?? { left: moved.x, top: moved.y }
-  const { width, height } = moved
+  const { elements } = canvasDocument.getState()
+  const places = new Map<string, PlacedItem>()
+  const [left, target]: [string[], string[]] = [[], []]
+  for (const element of elements) {
+    if (element.kind !== 'image') continue
+    const { id, x, y, width, height } = element
+    places.set(id, { id, x, y, width, height })
+    const path = getElementFolderPath(element) ?? ''
+    if (id !== movedId && path === sourcePath) left.push(id)
+    else if (id !== movedId && path === targetPath) target.push(id)
+  }
+  const moved = places.get(movedId)
+  if (!moved) return places
   // What lies in no folder has no frame that has to be tidy.
-  return new Map([
-    [movedId, { x, y, width, height }],
-    ...(sourcePath ? createLocalFolderTidyLayout(others.filter(isIn(sourcePath))) : []),
-    ...(targetPath ? createLocalFolderTidyLayout([{ ...moved, x, y }, ...neighbours]) : []),
-  ])
+  if (sourcePath) tidyFolder(places, left, [...left, movedId])
+  const neighbours = getBounds(readPlaces(places, target))
+  // Out of all folders it stands above the others, which stay where they are.
+  const room = targetPath ? 0 : moved.height + CANVAS_NODE_ROW_GAP
+  if (neighbours) places.set(movedId, { ...moved, x: neighbours.left, y: neighbours.top - room })
+  if (targetPath) tidyFolder(places, [movedId, ...target], target)
+  return places
+}
+
+/** Lays a folder's images out where they stand. What stands below gives way when they need more room than before. */
+function tidyFolder(places: Map<string, PlacedItem>, ids: readonly string[], idsBefore: readonly string[]) {
+  const bottomBefore = getBounds(readPlaces(places, idsBefore))?.bottom ?? Infinity
+  const tidied = createLocalFolderTidyLayout(readPlaces(places, ids))
+  const growth = (getBounds([...tidied.values()])?.bottom ?? 0) - bottomBefore
+  for (const [id, item] of places) {
+    const place = tidied.get(id)
+    if (place) places.set(id, { id, ...place })
+    else if (growth > 0 && item.y >= bottomBefore) places.set(id, { ...item, y: item.y + growth })
+  }
+}
+
+function readPlaces(places: ReadonlyMap<string, PlacedItem>, ids: readonly string[]): PlacedItem[] {
+  return ids.map((id) => places.get(id)).filter((item) => item !== undefined)
 }
