@@ -136,6 +136,12 @@ test('a search leads from one find to the next', async () => {
 test('many versions of one picture lie in a pile that unfolds and folds', async () => {
   for (let number = 1; number <= 16; number += 1) copy('arches', join(library, `draft ${number}.jpg`))
   await expect.poll(countPictures, { timeout: 30_000 }).toBeGreaterThan(16)
+  // New files alone are no reason to save the board.
+  await page.keyboard.down('Shift')
+  await page.mouse.click(...(await find('bottles')).middle)
+  await page.keyboard.up('Shift')
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('Control+z')
   await expect.poll(joinDrafts, { timeout: 30_000 }).toBe(16)
   await page.reload()
   await expect.poll(countPictures, { timeout: 30_000 }).toBe(9)
