@@ -15,13 +15,15 @@ export interface SidebarFrameProps {
 /** The column at the left: it opens, closes and changes its width. */
 export function SidebarFrame({ isOpen, width, onResizeStart, children }: SidebarFrameProps) {
   return (
-    <aside className="sidebar" style={{ width }} aria-label={t('画布侧边栏')} inert={!isOpen}>
-      {children}
-      <button type="button" className="sidebar-settings" onClick={openSettings}>
-        <Settings size={15} aria-hidden="true" />
-        <span className="cut-text">{t('偏好设置')}</span>
-        <kbd>⌘,</kbd>
-      </button>
+    <>
+      <aside className="sidebar" style={{ width }} aria-label={t('画布侧边栏')} inert={!isOpen}>
+        {children}
+        <button type="button" className="sidebar-settings" onClick={openSettings}>
+          <Settings size={15} aria-hidden="true" />
+          <span className="cut-text">{t('偏好设置')}</span>
+          <kbd>⌘,</kbd>
+        </button>
+      </aside>
       {isOpen && (
         // biome-ignore lint/a11y/useSemanticElements: a rule cannot be dragged.
         <div
@@ -34,6 +36,6 @@ export function SidebarFrame({ isOpen, width, onResizeStart, children }: Sidebar
           onPointerDown={onResizeStart}
         />
       )}
-    </aside>
+    </>
   )
 }
