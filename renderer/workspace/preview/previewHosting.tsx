@@ -82,9 +82,12 @@ export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
     window.addEventListener('focus', list)
     return () => window.removeEventListener('focus', list)
   }, [])
+  // A page that was loaded anew may have had one open.
+  useEffect(() => tellPreviewOpen(false), [])
   useEffect(() => {
-    tellPreviewOpen(isOpen)
-    if (isOpen) return () => tellPreviewOpen(false)
+    if (!isOpen) return
+    tellPreviewOpen(true)
+    return () => tellPreviewOpen(false)
   }, [isOpen])
   useEffect(() => {
     // Its file is gone: without this, the board's keys and the window's close button would stay the preview's.
