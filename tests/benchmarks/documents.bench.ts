@@ -76,7 +76,7 @@ function makePdfs(folder: string): void {
 }
 
 function drawPdf(name: string, number: number): Buffer {
-  const curves = Array.from({ length: 3000 }, (_, index) => {
+  const curves = Array.from({ length: 400 }, (_, index) => {
     const [x, y] = [(index * 37 + number * 11) % 595, (index * 53) % 842]
     return `${(index % 10) / 10} 0.3 0.5 rg ${x} ${y} m ${x + 30} ${y} ${x} ${y + 30} ${x + 20} ${y + 20} c f`
   })
@@ -116,11 +116,13 @@ async function waitForDrawings(page: Page, count: number): Promise<void> {
 }
 
 /** From the first card until all show what is in their files. */
-function timeCards(page: Page, space: string): Promise<number> {
+async function timeCards(page: Page, space: string): Promise<number> {
+  const name = `打开空间 ${space}`
+  await page.getByRole('button', { name, exact: true }).click({ trial: true })
   return page.evaluate(
-    async ([space, count]) => {
+    async ([name, count]) => {
       const buttons = [...document.querySelectorAll('button')]
-      buttons.find((button) => button.ariaLabel === `打开空间 ${space}`)?.click()
+      buttons.find((button) => button.ariaLabel === name)?.click()
       const times: number[] = []
       for (const [selector, least] of [
         ['.file-card', 1],
@@ -131,7 +133,7 @@ function timeCards(page: Page, space: string): Promise<number> {
       }
       return (times[1] ?? 0) - (times[0] ?? 0)
     },
-    [space, CARDS] as const,
+    [name, CARDS] as const,
   )
 }
 
@@ -140,7 +142,7 @@ function listReaders(page: Page): Promise<string[]> {
     performance
       .getEntriesByType('resource')
       .map(({ name }) => name)
-      .filter((name) => /\/(?:pdf|three|readDocumentWorker)[^/]*js/.test(name)),
+      .filter((name) => /\/(?:pdf-|pdf\.worker|three|readDocumentWorker)[^/]*js/.test(name)),
   )
 }
 
@@ -148,14 +150,13 @@ function listReaders(page: Page): Promise<string[]> {
 async function drawBare(page: Page): Promise<number> {
   const readers = await listReaders(page)
   return page.evaluate(
-    async ([libraryAddress, workerAddress, count]) => {
+    async ([libraryAddress, count]) => {
       const library = await import(libraryAddress)
       const addresses = performance
         .getEntriesByType('resource')
         .map(({ name }) => name)
         .filter((name) => name.includes('.pdf?'))
       const start = performance.now()
-      library.GlobalWorkerOptions.workerSrc = workerAddress
       const worker = new library.PDFWorker()
       const folder = `${location.origin}/pdfjs-${library.version}/`
       for (const url of [...new Set(addresses)].slice(0, count)) {
@@ -179,11 +180,7 @@ async function drawBare(page: Page): Promise<number> {
       }
       return performance.now() - start
     },
-    [
-      readers.find((name) => !name.includes('worker')) ?? '',
-      readers.find((name) => name.includes('pdf.worker')) ?? '',
-      CARDS,
-    ] as const,
+    [readers.find((name) => name.includes('/pdf-')) ?? '', CARDS] as const,
   )
 }
 
