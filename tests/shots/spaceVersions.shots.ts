@@ -26,6 +26,7 @@ export async function takeShots(studio: Studio): Promise<void> {
   }
   await main.getByRole('button', { name: '恢复空间版本 V1' }).click()
   await shoot(studio, 'space-version-restore')
+  await shootSmall(studio, 'space-version-restore-small')
   await main.getByRole('button', { name: '恢复到 V1' }).click()
   await main.getByRole('dialog').waitFor({ state: 'detached' })
   await openHistory()
