@@ -119,7 +119,9 @@ async function pointAt(main: Page, name: string, { index = 0, button }: Pointing
     [name, index] as const,
   )
   if (!place) throw new Error(`${name} is not in view.`)
-  const middle = [place.x + Math.min(place.width / 2, 60), place.y + Math.min(place.height / 2, 40)] as const
+  // A pile of versions tells no size.
+  const { x, y, width, height } = place
+  const middle = [x + Math.min(width / 2 || 20, 60), y + Math.min(height / 2 || 20, 40)] as const
   // A pointer that was there already would tell of nothing new.
   await main.mouse.move(3, 3)
   await main.mouse.move(...middle)
