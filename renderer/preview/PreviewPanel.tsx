@@ -5,6 +5,7 @@ import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
 import { hasGraphicsCard } from '../shell/kit/hasGraphicsCard'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { usePresence } from '../shell/kit/usePresence'
+import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import { getPreviewSources } from './content/previewSources'
@@ -45,7 +46,9 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
   const [menuPlace, setMenuPlace] = useState<ContextMenuPlace | null>(null)
 
   // A version is shown until the file itself gets other content.
-  const own = useMemo(() => getPreviewSources(element), [element])
+  const language = useAppLanguage()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a stand-in has words on it.
+  const own = useMemo(() => getPreviewSources(element), [element, language])
   const [previewed, setPreviewed] = useState<{ over: string; version: CanvasAssetVersion } | null>(null)
   const version = previewed?.over === own.contentKey ? previewed.version : undefined
   const sources = useMemo(() => {

@@ -78,11 +78,9 @@ test('they are there again after scrolling away and back, and along the preview'
   await drawing('song.wav').waitFor({ state: 'detached' })
   await scroll(100_000)
   await drawing('magenta.pdf').waitFor()
-  await page.screenshot({ path: '/tmp/cards-1.png' })
   await page.setViewportSize({ width: 1400, height: 900 })
 
   await card('magenta.pdf').click()
   await page.locator('.thumb-strip').getByRole('button', { name: '中文.pdf' }).locator('canvas').waitFor()
-  await page.screenshot({ path: '/tmp/cards-2.png' })
   expect(application.consoleErrors).toEqual([])
 })

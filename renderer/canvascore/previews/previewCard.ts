@@ -4,6 +4,13 @@ export const NODE_PREVIEW_HEIGHT = 440
 const SYSTEM_FONT = 'system-ui, -apple-system, "Segoe UI", sans-serif'
 export const SMALL_FONT = `15px ${SYSTEM_FONT}`
 
+const cardsWithWords = new WeakSet<HTMLCanvasElement>()
+
+/** Whether a drawing is a card that is read from its upper left corner, and no picture. */
+export function hasWords(drawing: HTMLCanvasElement): boolean {
+  return cardsWithWords.has(drawing)
+}
+
 export function createPreviewCanvas(
   width = NODE_PREVIEW_WIDTH,
   height = NODE_PREVIEW_HEIGHT,
@@ -30,6 +37,7 @@ export function drawPreviewHeader(
   label: string,
   color = whiteInk(0.78),
 ): void {
+  cardsWithWords.add(context.canvas)
   context.fillStyle = whiteInk(0.07)
   context.fillRect(0, 0, context.canvas.width, 52)
   context.fillStyle = color

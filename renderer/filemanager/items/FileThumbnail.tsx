@@ -8,6 +8,7 @@ import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileK
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
+import { hasWords } from '../../canvascore/previews/previewCard'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 import { ImageOff } from '../../shell/kit/icons'
@@ -83,6 +84,7 @@ function Thumbnail({
         // The sign in the middle of a stand-in stays large in a narrow frame.
         (layoutMode === 'square' || hasStandIn || isNearlyFilled) && 'is-cover',
         hasStandIn && 'is-stand-in',
+        drawing && layoutMode === 'square' && isRead(drawing) && 'shows-beginning',
         compact && 'is-compact',
         SEE_THROUGH_EXTENSIONS.has(extension) && 'is-see-through',
         scale >= PIXEL_SCALE && extension !== 'svg' && 'is-pixelated',
@@ -104,6 +106,11 @@ function Thumbnail({
 function hasNearlyShapeOfFrame({ width, height }: HTMLCanvasElement, element: CanvasImageElement): boolean {
   const frameRatio = getCanvasLayoutAspectRatio(getAssetKindSource(element)) ?? 1
   return Math.abs(width / height / frameRatio - 1) < 0.03
+}
+
+/** A square shows where one begins to read: the words of a card, or the head of a page. */
+function isRead(drawing: HTMLCanvasElement): boolean {
+  return hasWords(drawing) || drawing.height > drawing.width
 }
 
 /** Asks for the picture at most four times: the fitting size and another one, each with a second try. */

@@ -8,6 +8,7 @@ import {
   isPsdFile,
   isRasterFile,
 } from '../../canvascore/organize/fileKinds'
+import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 import { type PreviewStrategy, resolvePreviewStrategy } from './previewStrategy'
 
 /** A larger picture comes seconds after it was "decoded", and its first zoom stops the page. */
@@ -34,7 +35,10 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
     return { strategy, addresses: [source], isSlow: false, contentKey }
   }
   if (!isRasterFile(path) || !isAssetAddress(source)) {
-    return { strategy, addresses: [src], isSlow: false, contentKey }
+    if (!src.startsWith('data:')) return { strategy, addresses: [src], isSlow: false, contentKey }
+    // Drawn again, since the language may have changed.
+    const standIn = filePlaceholderDataUrl(path)
+    return { strategy, addresses: [standIn], isSlow: false, contentKey: `${contentKey} ${standIn}` }
   }
   const [address, isSlow] = getExactPicture(path, source, version ? undefined : element.asset)
   // The first content of a file that another program has replaced is gone. Scans make no picture but the last one.
