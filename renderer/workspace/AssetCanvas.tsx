@@ -4,6 +4,7 @@ import { canvasDocument } from '../canvas/document/canvasDocument'
 import { CanvasMinimapView } from '../canvas/drawing/CanvasMinimapView'
 import { CanvasStage } from '../canvas/drawing/CanvasStage'
 import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
+import { prepareDecoding } from '../canvascore/media/decodePicture'
 import { DropZone } from '../filemanager/importing/DropZone'
 import { HeaderControls } from '../filemanager/sidebar/HeaderControls'
 import { joinClasses } from '../shell/kit/joinClasses'
@@ -50,6 +51,7 @@ export function AssetCanvas({ host, children }: AssetCanvasProps) {
     resetForSpace(projectId)
     return leaveSpace
   }, [projectId])
+  useEffect(prepareDecoding, [])
   const { isReady, openProject } = useProjectCanvas(host)
   const isSidebarOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
   return (

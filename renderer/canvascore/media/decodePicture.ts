@@ -17,6 +17,11 @@ export async function decodePicture(address: string): Promise<DecodedPicture | u
   return decoded
 }
 
+/** Spares the first pictures the wait for the worker. */
+export function prepareDecoding(): void {
+  worker ??= startWorker()
+}
+
 function startWorker(): Worker {
   const started = new Worker(new URL('./decodePictureWorker.ts', import.meta.url), { type: 'module' })
   started.onmessage = ({ data: { address, decoded } }: MessageEvent<PictureAnswer>) => {
