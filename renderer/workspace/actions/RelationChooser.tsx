@@ -77,7 +77,7 @@ function Chooser({ edge, onStatus }: Pick<AssetCanvasRuntime, 'onStatus'> & { re
     },
   })
   return (
-    <div ref={place} className="relation-chooser">
+    <div ref={place} className="board-anchor relation-chooser">
       <GlassSurface shape="capsule" role="dialog" aria-label={t('选择关系类型')}>
         <span>{t('关系')}</span>
         {MANUAL_RELATION_CHOICES.map(({ kind, description, icon: Icon }) => (

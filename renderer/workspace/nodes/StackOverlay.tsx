@@ -57,7 +57,7 @@ function StackPopup({ stack, representative }: StackProps) {
     y: Math.max(card.y * scale + y, POPUP_SIZE.height + MARGIN),
   }))
   return (
-    <div ref={place} className="stack-anchor">
+    <div ref={place} className="board-anchor">
       <GlassSurface
         className="stack-popup"
         onPointerEnter={() => openStackPreview(stack.id)}
@@ -96,7 +96,7 @@ function RestackButton({ stack, representative }: StackProps) {
     y: representative.y * scale + y,
   }))
   return (
-    <div ref={place} className="stack-anchor">
+    <div ref={place} className="board-anchor">
       <GlassSurface
         as="button"
         shape="capsule"
