@@ -15,6 +15,8 @@ const KINDS_WITH_COMPANIONS: ReadonlySet<CanvasNodePreviewKind> = new Set([
   'spine',
   'dragonbones',
 ])
+/** These hold no words of ours, and stay as they are in another language. */
+const WORDLESS_KINDS: ReadonlySet<CanvasNodePreviewKind> = new Set(['fbx', 'model', 'spine', 'pdf'])
 /** By space, how often any of its files may have changed. */
 const companionRevisions = createStore<Readonly<Record<string, number>>>({})
 
@@ -35,9 +37,9 @@ export function useCanvasNodePreview(
   const source = kind === 'none' ? '' : getPreviewSource(element)
   const projectId = readAssetAddress(source)?.projectId ?? ''
   const revision = useStore(companionRevisions, (revisions) => revisions[projectId] ?? 0)
-  // Some pictures hold words.
   const language = useAppLanguage()
-  const key = source && `${previewKey(kind, source, element, revision)}:${language}`
+  const words = WORDLESS_KINDS.has(kind) ? 'none' : language
+  const key = source && `${previewKey(kind, source, element, revision)}:${words}`
   const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as HTMLCanvasElement | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the file's picture is another one.
