@@ -53,8 +53,20 @@ export async function readPreviewResponseBytes(
 
 export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes
-  const encoding =
-    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
   // The mark at the beginning is left out by the decoder.
-  return new TextDecoder(encoding).decode(bytes)
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
+  try {
+    // As part of a stream, the beginning of a text may end within a character.
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true })
+  } catch {
+    return decodeOldText(bytes)
+  }
+}
+
+/** Older Chinese programs write two bytes for a character, Western ones a single byte among plain letters. */
+function decodeOldText(bytes: Uint8Array): string {
+  const western = new TextDecoder('windows-1252').decode(bytes)
+  const isWestern = /(?:^|[\0-\x7f])[^\0-\x7f](?:[\0-\x7f]|$)/.test(western)
+  return isWestern ? western : new TextDecoder('gb18030').decode(bytes)
 }
