@@ -137,6 +137,17 @@ test('a renamed model keeps its textures, and so does an earlier version of it',
   await close()
 })
 
+test('a repainted texture shows on the card of its model', async () => {
+  const search = page.getByPlaceholder('搜索素材...')
+  await search.fill('urn.fbx')
+  await expect.poll(readCards, DRAWING).toEqual([['urn.fbx', 'pattern']])
+  await sharp({ create: { width: 64, height: 64, channels: 3, background: '#fff' } })
+    .png()
+    .toFile(at('wood #1.png'))
+  await expect.poll(readCards, DRAWING).toEqual([['urn.fbx', 'model']])
+  await search.fill('')
+})
+
 test.each(Object.keys(damaged))('%s says that it can’t be shown', async (name) => {
   await open(name)
   await page.getByText('当前 3D 模型无法在内置预览中加载').waitFor(DRAWING)
