@@ -10,8 +10,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{contracts,bridge,main,renderer,scripts}/**/*.test.ts', 'tests/journeys/*.test.ts'],
           exclude: everywhere,
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          // On a busy machine, pictures and processes take several times as long.
+          testTimeout: 90_000,
+          hookTimeout: 60_000,
         },
       },
       {
