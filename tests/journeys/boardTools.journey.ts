@@ -135,6 +135,8 @@ test('a search leads from one find to the next', async () => {
 
 test('many versions of one picture lie in a pile that unfolds and folds', async () => {
   for (let number = 1; number <= 16; number += 1) copy('arches', join(library, `draft ${number}.jpg`))
+  await page.locator('.space-row-active', { hasText: '24 个' }).waitFor()
+  await page.locator('.progress-strip').waitFor({ state: 'detached' })
   await expect.poll(countPictures, { timeout: 30_000 }).toBeGreaterThan(16)
   // New files alone are no reason to save the board.
   await page.keyboard.down('Shift')
