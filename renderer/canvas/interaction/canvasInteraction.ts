@@ -54,6 +54,7 @@ const PAN_START_PX = 4
 const CONNECTOR_CLICK_MS = 120
 
 interface Pan {
+  /** In the window: measuring the canvas area at each move would take longer than the move. */
   readonly start: Point
   readonly viewport: CanvasViewport
 }
@@ -113,17 +114,18 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
   if (!host) return
   cancelViewportMotion()
   hasPanned = false
-  const start = toScreenPoint(host, evt)
   const viewport = getCurrentViewport()
   const isOnBackground = target === target.getStage()
   if (isOnBackground && evt.button === 0) {
-    canvasInteraction.setState({ frameSelect: beginFrame(toWorldPoint(viewport, start)) })
+    canvasInteraction.setState({ frameSelect: beginFrame(toWorldPoint(viewport, toScreenPoint(host, evt))) })
     selectElements([])
     return
   }
   // In edit mode a press on an element moves that, and with Shift it only selects.
   const isOnNode = [ELEMENT_PARTS.image, ELEMENT_PARTS.group].some((name) => name === target.name())
-  if (isOnBackground || (isOnNode && !evt.shiftKey && !isEditing())) pan = { start, viewport }
+  if (isOnBackground || (isOnNode && !evt.shiftKey && !isEditing())) {
+    pan = { start: { x: evt.clientX, y: evt.clientY }, viewport }
+  }
 }
 
 function isGesturing(): boolean {
@@ -137,15 +139,14 @@ function handlePointerMove(event: MouseEvent) {
   const host = interactionHost()
   if (!host || !isGesturing()) return
   event.stopPropagation()
-  const point = toScreenPoint(host, event)
   const { frameSelect } = canvasInteraction.getState()
   if (canvasDocument.getState().draftEdge) {
-    moveConnector(toWorldPoint(getCurrentViewport(), point))
+    moveConnector(toWorldPoint(getCurrentViewport(), toScreenPoint(host, event)))
   } else if (frameSelect) {
-    const { x, y } = toWorldPoint(getCurrentViewport(), point)
+    const { x, y } = toWorldPoint(getCurrentViewport(), toScreenPoint(host, event))
     canvasInteraction.setState({ frameSelect: { ...frameSelect, x2: x, y2: y } })
   } else if (pan) {
-    const [dx, dy] = [point.x - pan.start.x, point.y - pan.start.y]
+    const [dx, dy] = [event.clientX - pan.start.x, event.clientY - pan.start.y]
     if (!hasPanned && Math.hypot(dx, dy) < PAN_START_PX) return
     if (!hasPanned) canvasInteraction.setState({ isPanning: true })
     hasPanned = true
