@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { make3ds, makeFbx, makeGlb, makeGltf, turnVase } from '../samples/makeModels'
+import { make3ds, makeFbx, makeGlb, makeGltf, makePly, turnVase } from '../samples/makeModels'
 import { writeManyModels, writeModelOfEachFormat } from '../samples/writeModels'
 import { type StartedApplication, startApplication } from './startApplication'
 
@@ -33,6 +33,7 @@ const damaged: Readonly<Record<string, Buffer | string>> = {
 beforeAll(async () => {
   await writeModelOfEachFormat(library)
   await writeManyModels(library, 12)
+  writeFileSync(at('two points.ply'), makePly({ ...shape, positions: [0, 0, 0, 0, 1, 0], indices: [] }))
   for (const [name, content] of Object.entries(damaged)) writeFileSync(at(name), content)
   application = await startApplication()
   page = await application.getPage()
@@ -94,7 +95,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(20 + Object.keys(damaged).length)
+  expect(seen.size).toBe(21 + Object.keys(damaged).length)
 })
 
 test('a model turns under the pointer and rests without it', async () => {

@@ -5,6 +5,8 @@ import {
   Mesh,
   MeshStandardMaterial,
   type Object3D,
+  Points,
+  PointsMaterial,
   RepeatWrapping,
   SRGBColorSpace,
 } from 'three'
@@ -26,6 +28,7 @@ import {
 const LONGEST_LOADING = 30_000
 /** For the pictures on its surfaces, which are plain without them. */
 const LONGEST_PAINTING = 5_000
+const LONGEST_PLY_HEADER = 16_384
 
 type ParseModel = (
   bytes: ArrayBuffer,
@@ -88,7 +91,10 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
   },
   async ply(bytes) {
     const { PLYLoader } = await import('three/addons/loaders/PLYLoader.js')
-    return coverShape(new PLYLoader().parse(bytes))
+    const shape = new PLYLoader().parse(bytes)
+    // What scanners write are points without surfaces between them.
+    const header = decodeText(new Uint8Array(bytes).subarray(0, LONGEST_PLY_HEADER))
+    return /^element face +0*[1-9]/m.test(header) ? coverShape(shape) : showPoints(shape)
   },
 }
 
@@ -182,6 +188,12 @@ function coverShape(shape: BufferGeometry): Object3D {
     vertexColors: shape.hasAttribute('color'),
   })
   return new Mesh(shape, material)
+}
+
+function showPoints(shape: BufferGeometry): Object3D {
+  const vertexColors = shape.hasAttribute('color')
+  const color = vertexColors ? '#ffffff' : PLAIN_COLOR
+  return new Points(shape, new PointsMaterial({ color, vertexColors, size: 3, sizeAttenuation: false }))
 }
 
 function hasShape(object: Object3D): boolean {
