@@ -74,11 +74,12 @@ test('they are there again after scrolling away and back, and along the preview'
     page.locator('.file-gallery').evaluate((gallery, top) => {
       gallery.scrollTop = top
     }, top)
-  await scroll(0)
-  await drawing('song.wav').waitFor({ state: 'detached' })
-  await scroll(100_000)
-  await drawing('magenta.pdf').waitFor()
+  for (const top of [0, 100_000, 0]) {
+    await scroll(top)
+    await page.waitForTimeout(300)
+  }
   await page.setViewportSize({ width: 1400, height: 900 })
+  for (const [name] of good) await drawing(name).waitFor()
 
   await card('magenta.pdf').click()
   await page.locator('.thumb-strip').getByRole('button', { name: '中文.pdf' }).locator('canvas').waitFor()

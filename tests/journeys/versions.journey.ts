@@ -132,6 +132,8 @@ test('a window of its own shows a file, is closed and opened for another one, an
   await page.keyboard.press('ArrowLeft')
   await expect.poll(() => title.textContent()).toBe('notes.md')
   await button('关闭预览', page).click()
+  // Else the window would be asked to show a file while it is still closing.
+  await title.waitFor({ state: 'detached' })
   await open('fjord.jpg')
   await button('独立窗口打开').click()
   await expect.poll(() => title.textContent()).toBe('fjord.jpg')
