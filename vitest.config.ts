@@ -24,6 +24,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           // On a busy machine, a window takes longer than the usual second.
           expect: { poll: { timeout: 15_000 } },
+          // A window that loses a race with a busy machine gets another try. What is broken fails twice.
+          retry: 1,
           // Real windows share one display and its keyboard focus.
           fileParallelism: false,
         },

@@ -172,7 +172,10 @@ test('edits are kept as a new file, not lost by closing, and never put over a ne
   expect(readFileSync(at('stones.jpg'))).toEqual(original)
 
   const second = await openEditor('stones.jpg')
+  // A press in the very moment in which the picture appears can be lost.
+  await second.waitForTimeout(1000)
   await button('镜像翻转', second).click()
+  await expect.poll(() => button('完成保存', second).isEnabled()).toBe(true)
   writeFileSync(at('stones.jpg'), readFileSync(sample('arches')))
   await applyWaitingVersion(new URL(second.url()).searchParams.get('assetId') ?? '')
   await button('完成保存', second).click()
