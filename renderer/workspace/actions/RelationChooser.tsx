@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import type { MessageKey } from '../../../contracts/language/english'
 import { clamp } from '../../canvas/camera/viewportGeometry'
 import {
@@ -55,7 +54,6 @@ export function RelationChooser({ onStatus }: Pick<AssetCanvasRuntime, 'onStatus
 }
 
 function Chooser({ edge, onStatus }: Pick<AssetCanvasRuntime, 'onStatus'> & { readonly edge: CanvasEdge }) {
-  const button = useRef<HTMLButtonElement>(null)
   const place = useBoardPlace<HTMLDivElement>(({ live, size }) => {
     const { elements } = canvasDocument.getState()
     const ends = elements.filter(({ id }) => id === edge.sourceId || id === edge.targetId)
@@ -90,7 +88,7 @@ function Chooser({ edge, onStatus }: Pick<AssetCanvasRuntime, 'onStatus'> & { re
         ))}
         <hr />
         <Tooltip content={t('保留当前判断')}>
-          <ToolButton ref={button} size="sm" icon={X} aria-label={t('关闭关系选择')} onClick={closeChooser} />
+          <ToolButton size="sm" icon={X} aria-label={t('关闭关系选择')} onClick={closeChooser} />
         </Tooltip>
       </GlassSurface>
     </div>

@@ -1,4 +1,4 @@
-import { commitCanvas, selectElements } from '../../canvas/document/canvasDocument'
+import { commitCanvas, deleteElements, selectElements } from '../../canvas/document/canvasDocument'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../preview/readErrorText'
@@ -32,7 +32,11 @@ export async function confirmDeleteSource({ actions, onStatus }: Host): Promise<
     const { previewElementId } = workspaceStore.getState()
     const preview = previewElementId === element.id && { previewElementId: nextId, previewOrigin: null }
     workspaceStore.setState({ pendingDeleteSource: null, ...preview })
-    removeFromBoard([element.id], { recordHistory: false })
+    // No step leads back to a file that is in the trash.
+    commitCanvas(({ elements }) => ({ elements: elements.filter(({ id }) => id !== element.id) }), {
+      recordHistory: false,
+    })
+    selectElements([])
   } catch (error) {
     onStatus(readErrorText(error, t('移至回收站失败')), 'error')
   } finally {
@@ -52,15 +56,9 @@ export function cancelDeleteSelection(): void {
 export function confirmDeleteSelection({ onStatus }: Pick<Host, 'onStatus'>): void {
   const { pendingDeleteSelectionIds: ids } = workspaceStore.getState()
   if (ids.length === 0) return
-  removeFromBoard(ids)
+  deleteElements(ids)
   cancelDeleteSelection()
   onStatus(t('已从画布删除 {0} 个素材', ids.length))
-}
-
-function removeFromBoard(ids: readonly string[], options?: { readonly recordHistory: boolean }) {
-  const leaving = new Set(ids)
-  commitCanvas(({ elements }) => ({ elements: elements.filter(({ id }) => !leaving.has(id)) }), options)
-  selectElements([])
 }
 
 function findNeighbour(elementId: string): string | null {
