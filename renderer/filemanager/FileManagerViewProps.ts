@@ -1,8 +1,8 @@
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import type { ElementActions } from '../canvascore/actions/elementActions'
 import type { DroppedFile } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
-import type { ElementActions } from '../canvascore/projection/elementActions'
 import type { ConflictAction, ImportState, ReportImport } from './importing/ImportState'
 
 /** All that the view of an open space asks of its host. */

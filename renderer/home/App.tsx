@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useMemo } from 'react'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
+import { createElementActions } from '../canvascore/actions/elementActions'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
-import { createElementActions } from '../canvascore/projection/elementActions'
 import { FileManagerView } from '../filemanager/FileManagerView'
 import type { FileManagerViewProps } from '../filemanager/FileManagerViewProps'
 import { desktopApi } from '../shell/desktopApi'

@@ -4,7 +4,7 @@ import {
   type CanvasSortPreference,
   desktopCanvasLayoutPreference,
 } from '../canvascore/organize/sortPreference'
-import { readSidebarOpen, readSidebarWidth } from '../canvascore/projection/sidebarMemory'
+import { readSidebarOpen, readSidebarWidth } from '../canvascore/sidebar/sidebarMemory'
 import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 import type { SavedCanvasView } from './dialogs/savedViews'

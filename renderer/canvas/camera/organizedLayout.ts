@@ -2,7 +2,7 @@ import { type Box, getBounds } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { CANVAS_NODE_GAP } from '../../canvascore/layout/nodeMetrics'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
-import { readCanvasSidebarWidth } from '../../canvascore/projection/sidebarMemory'
+import { readCanvasSidebarWidth } from '../../canvascore/sidebar/sidebarMemory'
 import { clamp, fitElementsViewport, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
 
 /** The room for a board: the window, and the pixels that the sidebar covers at its left. */

@@ -1,5 +1,5 @@
+import type { SaveCanvas } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
-import type { SaveCanvas } from '../../canvascore/projection/canvasSaveSlot'
 import { desktopApi } from '../../shell/desktopApi'
 import { canvasDocument } from '../document/canvasDocument'
 import { type Board, forgetWrittenTexts, readBoard, writeBoard } from './writeBoard'

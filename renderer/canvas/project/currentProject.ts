@@ -1,5 +1,5 @@
+import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { createCanvasProjectPayload, downloadCanvasProject } from '../../canvascore/model/canvasExport'
-import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { t } from '../../shell/language/t'
 import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { createDesktopFileElements } from '../../canvascore/projection/createDesktopFileElements'
 import {
   canvasDocument,

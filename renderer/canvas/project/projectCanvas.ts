@@ -1,6 +1,6 @@
+import { registerCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
-import { readAssetNotes } from '../../canvascore/projection/assetNotes'
-import { registerCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { readAssetNotes } from '../../canvascore/notes/assetNotes'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useStore } from '../../shell/store/createStore'
 import { openProjectCanvas, type ProjectCanvas, projectCanvas } from './projectCanvas'

@@ -1,5 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
-import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/projection/sidebarMemory'
+import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/sidebar/sidebarMemory'
 import { fileManagerStore } from '../fileManagerStore'
 
 /** Long enough for the files to be painted once in their old place, from which they then slide. */

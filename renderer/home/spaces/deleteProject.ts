@@ -1,4 +1,4 @@
-import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { removeColorIndex } from '../../filemanager/colors/colorIndex'
 import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, NO_OPEN_SPACE, showScan } from '../appStore'

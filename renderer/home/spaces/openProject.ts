@@ -1,5 +1,5 @@
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
-import { flushActiveCanvasSave } from '../../canvascore/projection/canvasSaveSlot'
+import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { isDesktopFileProjectionPrepared } from '../../canvascore/projection/prepareDesktopFileElements'
 import { type AppState, appStore, isOpenSpace, NO_OPEN_SPACE, setFileCount, showScan } from '../appStore'
 import { type LoadOutcome, loadProjectData, overtakeLoads } from '../data/loadProjectData'

@@ -4,7 +4,7 @@ import {
   followAssetNote,
   readAssetNote,
   writeAssetNote,
-} from '../../canvascore/projection/assetNotes'
+} from '../../canvascore/notes/assetNotes'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
+import type { ElementActions } from '../../canvascore/actions/elementActions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
-import type { ElementActions } from '../../canvascore/projection/elementActions'
 import { desktopApi } from '../../shell/desktopApi'
 import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { GlassButton } from '../../shell/kit/GlassButton'

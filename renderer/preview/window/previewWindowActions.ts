@@ -1,5 +1,5 @@
 import type { PreviewWindowOpenEvent } from '../../../contracts/application/windowRecords'
-import { createElementActions, type ElementActions } from '../../canvascore/projection/elementActions'
+import { createElementActions, type ElementActions } from '../../canvascore/actions/elementActions'
 import { desktopApi } from '../../shell/desktopApi'
 import { followWindowState } from '../../shell/followWindowState'
 import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'

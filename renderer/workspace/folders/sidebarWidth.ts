@@ -5,7 +5,7 @@ import {
   SIDEBAR_MAX_WIDTH,
   writeSidebarOpen,
   writeSidebarWidth,
-} from '../../canvascore/projection/sidebarMemory'
+} from '../../canvascore/sidebar/sidebarMemory'
 import { workspaceStore } from '../workspaceStore'
 
 /** Dragged to less, the sidebar folds away. */

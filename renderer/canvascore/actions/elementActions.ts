@@ -4,8 +4,8 @@ import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersion
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
-import type { RecordChange } from './recordChange'
-import { updateDesktopElementAsset } from './updateDesktopElementAsset'
+import type { RecordChange } from '../projection/recordChange'
+import { updateDesktopElementAsset } from '../projection/updateDesktopElementAsset'
 
 /** What the window does when a space's files have been acted on. */
 export interface ElementActionsHost {
