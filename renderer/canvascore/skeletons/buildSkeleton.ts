@@ -104,6 +104,12 @@ export function check(isSound: unknown, what: string): asserts isSound {
   if (!isSound) throw new Error(`The skeleton is damaged: ${what}.`)
 }
 
+/** A sequence shows one of several pictures, which are numbered. The file says how many digits they have. */
+export function getSequencePath(path: string, number: number, digits: number): string {
+  check(digits < 32, 'the numbers of a sequence')
+  return path + String(number).padStart(digits, '0')
+}
+
 function isDefaultSkin({ name }: FileSkin): boolean {
   return name === 'default'
 }

@@ -1,5 +1,11 @@
 import type { BinaryFile } from './BinaryFile'
-import { check, type FileAttachment, type FileSkin, type SkeletonFile } from './buildSkeleton'
+import {
+  check,
+  type FileAttachment,
+  type FileSkin,
+  getSequencePath,
+  type SkeletonFile,
+} from './buildSkeleton'
 import type { Shape } from './Skeleton'
 
 /** How many there are of what others name by their places. */
@@ -112,8 +118,7 @@ function readSequence(file: BinaryFile, path: string): string {
   reader.readNumber()
   const start = reader.readNumber()
   const digits = reader.readNumber()
-  check(digits < 32, 'the numbers of a sequence')
-  return path + String(start + reader.readNumber()).padStart(digits, '0')
+  return getSequencePath(path, start + reader.readNumber(), digits)
 }
 
 function readShape({ reader }: BinaryFile, count: number, boneCount: number): Shape {

@@ -1,4 +1,4 @@
-import { buildSkeleton, check, type FileAttachment, type FileSkin } from './buildSkeleton'
+import { buildSkeleton, check, type FileAttachment, type FileSkin, getSequencePath } from './buildSkeleton'
 import {
   type Json,
   readBoneValues,
@@ -106,12 +106,11 @@ function readAttachment(json: Json, key: string, places: JsonPlaces): FileAttach
   }
 }
 
-/** A sequence shows one of several pictures, which are numbered. */
 function getPicturePath(json: Json, path: string): string {
   if (!json.sequence) return path
   const sequence = toJson(json.sequence)
   const number = readNumber(sequence, 'start', 1) + readNumber(sequence, 'setup')
-  return path + String(number).padStart(readNumber(sequence, 'digits'), '0')
+  return getSequencePath(path, number, readNumber(sequence, 'digits'))
 }
 
 /** Weighted vertices are told by their length: for each one a count, then so many times bone, x, y and weight. */

@@ -133,6 +133,7 @@ test.each<[string, object]>([
     inSlot({ ...mesh, vertices: [...[1, 0, 0, 0, 1], ...[1, 5, 0, 0, 1], 0] }),
   ],
   ['a mesh that is linked to itself', inSlot({ type: 'linkedmesh', parent: 'part' })],
+  ['a picture whose number has half a billion digits', inSlot({ sequence: { digits: 500_000_000 } })],
   ['a word for a number', { bones: [{ name: 'root', x: 'left' }] }],
   ['a list for a record', { bones: [null] }],
 ])('refuses %s', (_what, description) => {
