@@ -5,7 +5,15 @@ test.each([
   ['<w:p><w:r><w:t>one</w:t><w:tab/><w:t>two</w:t></w:r></w:p><W:P>three</W:P>', 'one\ttwo\nthree'],
   ['<w:p>a<w:br w:type="page"/>b<w:br/>c</w:p>', 'ab\nc'],
   ['<w:p>a</w:p><w:p/></w:p></w:p></w:p><w:p> b </w:p>', 'a\n\n b'],
-  ['&amp;lt; &#65;&#x42; &#x110000; &copy;', '&lt; AB \ufffd &copy;'],
+  ['<w:t>&amp;lt; &#65;&#x42; &#x110000; &copy;</w:t>', '&lt; AB \ufffd &copy;'],
+  [
+    '<w:t>see</w:t><w:instrText xml:space="preserve"> TOC \\h </w:instrText><w:delText>old</w:delText><w:t> page</w:t>',
+    'see page',
+  ],
+  [
+    '<w:t>a</w:t><wp:posOffset>1143000</wp:posOffset><mc:Fallback><v:t>b</v:t><mc:Fallback/><w:p>c</w:p></mc:Fallback><w:t>d</w:t>',
+    'ad',
+  ],
 ])('the words in %s', (xml, text) => {
   expect(extractDocxText(xml)).toBe(text)
 })

@@ -1,15 +1,25 @@
 const entities: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const LAST_LETTER = 0x10ffff
 
+/** What they hold is no text of the document: codes, deleted words, places of drawings, second forms for old programs. */
+const HIDDEN =
+  /^(\/?)(?:w:instrText|w:delText|w:delInstrText|wp:posOffset|wp:align|wp14:\w+|mc:Fallback)(?:\s|$)/i
+const signs: readonly (readonly [RegExp, string])[] = [
+  [/^w:tab\s*\/?$/i, '\t'],
+  [/^(?:w:br\s*\/?|\/w:p\s*)$/i, '\n'],
+]
+
 /** The words of a document, with its tabs, lines and paragraphs. */
 export function extractDocxText(xml: string): string {
-  const text = xml
-    .replaceAll(/<w:tab\s*\/?>/gi, '\t')
-    .replaceAll(/<w:br\s*\/?>|<\/w:p\s*>/gi, '\n')
-    .replaceAll(/<[^<>]*>/g, '')
-    .replaceAll(/\n{3,}/g, '\n\n')
-    .trim()
-  return decodeXmlEntities(text)
+  let words = ''
+  let depth = 0
+  for (const [, tag = '', text = ''] of xml.matchAll(/<([^<>]*)>([^<]*)/g)) {
+    const hidden = tag.endsWith('/') ? null : HIDDEN.exec(tag)
+    if (hidden) depth += hidden[1] ? -1 : 1
+    if (depth > 0) continue
+    words += (signs.find(([sign]) => sign.test(tag))?.[1] ?? '') + text
+  }
+  return decodeXmlEntities(words.replaceAll(/\n{3,}/g, '\n\n').trim())
 }
 
 /** Decodes each once, so that a text about entities stays as it was written. */
