@@ -80,7 +80,7 @@ function move(page: Page, way: Way): Promise<number> {
         stage.dispatchEvent(new MouseEvent(type, { ...press, clientY: 840 - 40 * (count % 20) }))
       } else if (count % 3 === 0) {
         // Eleven steps lead from 100 % to 21 %, the next one to the end.
-        const deltaY = (count / 3) % 26 < 13 ? 1 : -1
+        const deltaY = (count / 3) % 26 < 13 ? 100 : -100
         stage.dispatchEvent(new WheelEvent('wheel', { ...press, clientY: 450, ctrlKey: true, deltaY }))
       }
     }

@@ -2,6 +2,7 @@ import type { KonvaEventObject } from 'konva/lib/Node'
 import type { Bounds } from '../../canvascore/layout/bounds'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
+import { readWheelZoom } from '../../shell/kit/readWheelZoom'
 import { createStore } from '../../shell/store/createStore'
 import { getCanvasScaleTarget } from '../camera/getCanvasScaleTarget'
 import { clamp, type Point, toWorldPoint, zoomCanvasViewport } from '../camera/viewportGeometry'
@@ -43,7 +44,6 @@ export const canvasInteraction = createStore<CanvasInteraction>({
   frameSelect: null,
 })
 
-const WHEEL_ZOOM_STEP = 1.15
 const LINE_PX = 16
 const SCALE_TOLERANCE = 0.0001
 const HOVER_CLEAR_MS = 100
@@ -86,7 +86,7 @@ function handleWheel(event: WheelEvent) {
   const host = interactionHost()
   if (!host) return
   if (event.ctrlKey || event.metaKey) {
-    zoomByWheel(toScreenPoint(host, event), event.deltaY < 0)
+    zoomByWheel(toScreenPoint(host, event), readWheelZoom(event))
     return
   }
   host.onPan?.()
@@ -96,14 +96,13 @@ function handleWheel(event: WheelEvent) {
   setViewportImmediate({ ...viewport, x: viewport.x - dx * unit, y: viewport.y - dy * unit })
 }
 
-/** Each event is one step, however far the wheel has turned. */
-function zoomByWheel(anchor: Point, isEnlarging: boolean) {
+function zoomByWheel(anchor: Point, factor: number) {
   const viewport = getCurrentViewport()
-  if (!isEnlarging && isSmallest(viewport)) {
+  if (factor < 1 && isSmallest(viewport)) {
     tellMinimumScale()
     return
   }
-  const scale = viewport.scale * (isEnlarging ? WHEEL_ZOOM_STEP : 1 / WHEEL_ZOOM_STEP)
+  const scale = viewport.scale * factor
   if (scale < MIN_SCALE) tellMinimumScale()
   queueViewportDirect(zoomCanvasViewport(viewport, clamp(scale, MIN_SCALE, MAX_SCALE), anchor))
 }

@@ -1,9 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
+import { readWheelZoom } from '../../shell/kit/readWheelZoom'
 import { type ContentState, type Point, previewStore, type ZoomLimits } from '../previewStore'
-
-/** By which one step of the wheel enlarges. */
-const WHEEL_FACTOR = 1.15
 
 export type View = Pick<ContentState, 'zoom' | 'pan'>
 
@@ -57,7 +55,7 @@ export function zoomBy(factor: number, point?: Point): void {
 }
 
 export function zoomByWheel(event: WheelEvent): void {
-  zoomBy(event.deltaY < 0 ? WHEEL_FACTOR : 1 / WHEEL_FACTOR, { x: event.clientX, y: event.clientY })
+  zoomBy(readWheelZoom(event), { x: event.clientX, y: event.clientY })
 }
 
 export function resetView(zoom: number): void {
