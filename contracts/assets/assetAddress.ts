@@ -1,8 +1,9 @@
 import type { ProjectFile } from '../spaces/fileIndexRecords'
 import { ASSET_ADDRESS_START } from '../wire/loadableAddress'
 
-/** Pictures that fit inside a square of 128, 512, 1024 or 1600 pixels. */
-export type ThumbnailVariant = 'list' | 'gallery' | 'canvas' | 'preview'
+/** The longest side of each thumbnail, in pixels; the smallest first. */
+export const THUMBNAIL_SIZES = { list: 128, gallery: 512, canvas: 1024, preview: 1600 } as const
+export type ThumbnailVariant = keyof typeof THUMBNAIL_SIZES
 export type AssetVariant = ThumbnailVariant | 'original' | 'camera' | 'editor'
 /** Tells the kind of file where the address has no extension to go by. */
 export type AssetMedia = 'video' | 'audio' | 'model' | 'pdf'
@@ -13,7 +14,6 @@ const HISTORY_PATH = '_history/'
  * earlier one is shown again.
  */
 export const THUMBNAIL_GENERATION = '3'
-const thumbnailVariants: ReadonlySet<string> = new Set(['list', 'gallery', 'canvas', 'preview'])
 
 /** The address of a file of a space. Changed content gets a new address. */
 export function assetUrl(
@@ -71,7 +71,15 @@ export function isAssetAddress(address: string): boolean {
 }
 
 export function isThumbnailVariant(variant: string): variant is ThumbnailVariant {
-  return thumbnailVariants.has(variant)
+  return Object.hasOwn(THUMBNAIL_SIZES, variant)
+}
+
+/** The first of these thumbnails that covers a place whose longer side has this many pixels, else the last one. */
+export function findCoveringThumbnail(
+  longerSide: number,
+  ...variants: readonly [ThumbnailVariant, ...ThumbnailVariant[]]
+): ThumbnailVariant {
+  return variants.find((variant) => THUMBNAIL_SIZES[variant] >= longerSide) ?? variants.at(-1) ?? variants[0]
 }
 
 export interface AssetAddress {

@@ -1,19 +1,18 @@
-import { readAssetAddress, type ThumbnailVariant, withVariant } from '../../../contracts/assets/assetAddress'
+import {
+  findCoveringThumbnail,
+  isThumbnailVariant,
+  readAssetAddress,
+  type ThumbnailVariant,
+  withVariant,
+} from '../../../contracts/assets/assetAddress'
 import { getCanvasImagePreviewSrc } from '../../canvascore/media/mediaSources'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isRasterFile } from '../../canvascore/organize/fileKinds'
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 
-/** Longest sides of the thumbnails that the board shows, the smallest first. */
-const sizes: readonly (readonly [ThumbnailVariant, number])[] = [
-  ['list', 128],
-  ['gallery', 512],
-  ['canvas', 1024],
-]
-
 /** The smallest thumbnail that covers an element of this size on the screen. */
 export function getCoveringVariant(longerSide: number): ThumbnailVariant {
-  return sizes.find(([, size]) => size >= longerSide)?.[0] ?? 'canvas'
+  return findCoveringThumbnail(longerSide, 'list', 'gallery', 'canvas')
 }
 
 /** Elements never change, and their addresses are asked for whenever one is drawn anew. */
@@ -35,6 +34,5 @@ export function getPictureSource(element: CanvasImageElement, variant: Thumbnail
 
 function createSource(element: CanvasImageElement, variant: ThumbnailVariant): string {
   const source = getCanvasImagePreviewSrc(element.src, element.previewSrc) ?? element.src
-  const isScalable = sizes.some(([size]) => size === readAssetAddress(source)?.variant)
-  return isScalable ? withVariant(source, variant) : source
+  return isThumbnailVariant(readAssetAddress(source)?.variant ?? '') ? withVariant(source, variant) : source
 }

@@ -1,5 +1,7 @@
 import {
+  findCoveringThumbnail,
   isAssetAddress,
+  isThumbnailVariant,
   readAssetAddress,
   withRetry,
   withVariant,
@@ -9,9 +11,6 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isRasterFile } from '../../canvascore/organize/fileKinds'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
-
-/** Sizes that may be replaced by the fitting one; others ask for something special. */
-const CHANGEABLE_VARIANTS = new Set(['original', 'canvas', 'preview', 'gallery', 'list'])
 
 /**
  * The address of a file's picture in the size that fits its place. Reading ahead and showing ask with the same
@@ -28,13 +27,11 @@ export function getFileManagerThumbnailSource(
   // Drawn again, since the language may have changed.
   if (isStandIn(source)) return filePlaceholderDataUrl(getAssetKindSource(element))
   const address = isPicture && source && readAssetAddress(source)
-  if (!address || !CHANGEABLE_VARIANTS.has(address.variant)) return source
+  // Other variants ask for something special.
+  if (!address || !(address.variant === 'original' || isThumbnailVariant(address.variant))) return source
   if (compact) return withVariant(source, 'list')
-  const longerSide =
-    frameHeight === undefined
-      ? 512
-      : frameHeight * Math.max(1, getFinderGalleryAspectRatio({ item: element }))
-  return withVariant(source, longerSide <= 512 ? 'gallery' : longerSide <= 1024 ? 'canvas' : 'preview')
+  const longerSide = (frameHeight ?? 0) * Math.max(1, getFinderGalleryAspectRatio({ item: element }))
+  return withVariant(source, findCoveringThumbnail(longerSide, 'gallery', 'canvas', 'preview'))
 }
 
 export function isStandIn(source: string | undefined): boolean {
