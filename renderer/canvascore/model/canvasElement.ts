@@ -1,5 +1,6 @@
 import {
   isAbsentOr,
+  isAnything,
   isBody,
   isCount,
   isFilledText,
@@ -11,6 +12,7 @@ import {
   isRecordOf,
   isShare,
   isText,
+  type RecordTests,
 } from './recordTests'
 
 /** A box on the board: the top-left corner and the size in world units. Turned about that corner, in degrees. */
@@ -123,17 +125,18 @@ export interface CanvasCommentReply {
   readonly createdAt: string
 }
 
-const replyTests = {
+const replyTests: RecordTests<CanvasCommentReply> = {
   id: isFilledText,
   authorId: isFilledText,
   authorName: isFilledText,
+  authorAvatarUrl: isAnything,
   parentId: isAbsentOr(isText),
   replyToAuthorName: isAbsentOr(isText),
   body: isBody,
   createdAt: isText,
 }
 
-const commentTests = {
+const commentTests: RecordTests<CanvasComment> = {
   id: isFilledText,
   authorId: isFilledText,
   authorName: isFilledText,
@@ -143,16 +146,20 @@ const commentTests = {
   replies: isAbsentOr(isListOf((reply) => isRecordOf(reply, replyTests))),
 }
 
-const versionTests = {
+const versionTests: RecordTests<CanvasAssetVersion> = {
   id: isFilledText,
   number: isOrdinal,
+  contentHash: isAnything,
   src: isFilledText,
+  previewSrc: isAnything,
   originalName: isFilledText,
   createdAt: isText,
   note: isAbsentOr(isText),
+  origin: isAnything,
+  state: isAnything,
 }
 
-const assetTests = {
+const assetTests: RecordTests<CanvasAsset> = {
   id: isFilledText,
   title: isText,
   status: isOneOf('draft', 'review', 'approved', 'final'),
@@ -162,15 +169,22 @@ const assetTests = {
   size: isAbsentOr(isCount),
   sourceWidth: isAbsentOr(isPositive),
   sourceHeight: isAbsentOr(isPositive),
+  note: isAnything,
   comments: isAbsentOr(isListOf((comment) => isRecordOf(comment, commentTests))),
   displayName: isAbsentOr(isText),
   packageKind: isAbsentOr(isOneOf('spine')),
+  originalName: isAnything,
+  folderPath: isAnything,
   canvasGroupPath: isAbsentOr(isText),
   sourceRelativePath: isAbsentOr(isText),
+  contentHash: isAnything,
   versions: isListOf((version) => isRecordOf(version, versionTests)),
+  // Each names one of the versions, which needs a look at them.
+  workingVersionId: isAnything,
+  confirmedVersionId: isAnything,
 }
 
-const boxTests = {
+const boxTests: RecordTests<CanvasBox> = {
   id: isFilledText,
   x: isFiniteNumber,
   y: isFiniteNumber,
@@ -179,15 +193,16 @@ const boxTests = {
   rotation: isFiniteNumber,
 }
 
-const imageTests = {
+const imageTests: RecordTests<CanvasImageElement> = {
   ...boxTests,
   kind: isOneOf('image'),
   src: isText,
+  previewSrc: isAnything,
   label: isText,
   asset: isAsset,
 }
 
-const groupTests = {
+const groupTests: RecordTests<CanvasGroupElement> = {
   ...boxTests,
   kind: isOneOf('group'),
   label: isFilledText,

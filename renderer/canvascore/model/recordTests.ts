@@ -1,5 +1,11 @@
 type Test = (value: unknown) => boolean
 
+/** A test for each field of a record, so that the compiler asks for that of a new one. */
+export type RecordTests<Item> = { readonly [Field in keyof Required<Item>]: Test }
+
+/** For fields that may hold anything, since whoever reads them copes with it. */
+export const isAnything: Test = () => true
+
 export const isText: Test = (value) => typeof value === 'string'
 export const isFilledText: Test = (value) => typeof value === 'string' && value.length > 0
 export const isBody: Test = (value) => typeof value === 'string' && value.trim().length > 0

@@ -4,7 +4,7 @@ import type { CanvasImageElement } from '../model/canvasElement'
 import { hasRasterPreview, isCameraFile, isRasterFile } from '../organize/fileKinds'
 import { collapseSpinePackageFiles, isCanvasResourceDependency } from '../organize/gameAssets'
 import { runAtOnce } from '../runInSlices'
-import { isSameAsset, isSameFile, projectFile } from './projectFile'
+import { isSameRecord, projectFile } from './projectFile'
 
 export interface DesktopFileProjectionOptions {
   /** Elements come in the order of the files, without a place on a board. */
@@ -86,8 +86,8 @@ export function* createProjectionSteps(
     if (
       projected &&
       projected.displayName === displayName &&
-      isSameFile(projected.file, file) &&
-      isSameAsset(projected.record, record)
+      isSameRecord(projected.file, file) &&
+      isSameRecord(projected.record, record)
     ) {
       // Equal records: holding the new ones lets go of the lists read earlier.
       projected.file = file

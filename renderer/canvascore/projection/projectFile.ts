@@ -1,4 +1,4 @@
-import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasAssetVersion, CanvasImageElement } from '../model/canvasElement'
 import { hasRasterPreview } from '../organize/fileKinds'
@@ -77,47 +77,19 @@ export function folderPath(relativePath: string): string | undefined {
   return relativePath.slice(0, Math.max(0, relativePath.lastIndexOf('/'))) || undefined
 }
 
-/** Answers whether two records of a file give the same element. */
-export function isSameFile(one: ProjectFile, other: ProjectFile): boolean {
-  return (
-    one === other ||
-    (one.contentHash === other.contentHash &&
-      one.relativePath === other.relativePath &&
-      one.name === other.name &&
-      one.size === other.size &&
-      one.createdAt === other.createdAt &&
-      one.modifiedAt === other.modifiedAt &&
-      one.width === other.width &&
-      one.height === other.height)
-  )
-}
-
-export function isSameAsset(one: DesktopAsset | undefined, other: DesktopAsset | undefined): boolean {
+/** Answers whether two records say the same, in all their fields: one that is added later can't be forgotten. */
+export function isSameRecord(one: unknown, other: unknown): boolean {
   if (one === other) return true
+  if (!isRecord(one) || !isRecord(other)) return false
+  const fields = Object.keys(one)
   return (
-    one !== undefined &&
-    other !== undefined &&
-    one.id === other.id &&
-    one.title === other.title &&
-    one.status === other.status &&
-    one.workingVersionId === other.workingVersionId &&
-    one.confirmedVersionId === other.confirmedVersionId &&
-    one.versions.length === other.versions.length &&
-    one.versions.every((version, index) => isSameVersion(version, other.versions[index]))
+    fields.length === Object.keys(other).length &&
+    fields.every((field) => isSameRecord(one[field], other[field]))
   )
 }
 
-function isSameVersion(one: DesktopAssetVersion, other: DesktopAssetVersion | undefined): boolean {
-  return (
-    one.id === other?.id &&
-    one.ordinal === other.ordinal &&
-    one.contentHash === other.contentHash &&
-    one.sourceRelativePath === other.sourceRelativePath &&
-    one.origin === other.origin &&
-    one.state === other.state &&
-    one.note === other.note &&
-    one.detectedAt === other.detectedAt
-  )
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null
 }
 
 /**
