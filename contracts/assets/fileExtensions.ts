@@ -10,8 +10,9 @@ export type FileKind =
  * - editable: the image editor can open and save it
  * - readable: its preview is drawn from the text in it
  * - dependency: it only serves another file and never stands on its own
+ * - outside: the board opens it in the system's own application
  */
-export type FileTrait = 'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency'
+export type FileTrait = 'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency' | 'outside'
 
 type FileRow = readonly [kind: FileKind, mimeType: string, ...traits: FileTrait[]]
 
@@ -29,7 +30,7 @@ const fileRows = {
   '.tif': ['image', 'image/tiff', 'clear', 'editable'],
   '.tiff': ['image', 'image/tiff', 'clear', 'editable'],
   '.webp': ['image', 'image/webp', 'shown', 'clear', 'editable'],
-  '.dng': ['image', 'image/x-adobe-dng', 'camera'],
+  '.dng': ['image', 'image/x-adobe-dng', 'camera', 'outside'],
   '.pdf': ['pdf', 'application/pdf', 'shown'],
   '.glb': ['3d', 'model/gltf-binary'],
   '.gltf': ['3d', 'model/gltf+json'],
@@ -55,17 +56,17 @@ const fileRows = {
   '.aac': ['audio', 'audio/aac'],
   '.flac': ['audio', 'audio/flac'],
   '.ogg': ['audio', 'audio/ogg'],
-  '.txt': ['text', 'text/plain', 'readable'],
-  '.md': ['text', 'text/markdown', 'readable'],
-  '.csv': ['text', 'text/csv', 'readable'],
-  '.json': ['text', 'application/json', 'readable'],
-  '.yaml': ['text', 'application/yaml', 'readable'],
-  '.yml': ['text', 'application/yaml', 'readable'],
+  '.txt': ['text', 'text/plain', 'readable', 'outside'],
+  '.md': ['text', 'text/markdown', 'readable', 'outside'],
+  '.csv': ['text', 'text/csv', 'readable', 'outside'],
+  '.json': ['text', 'application/json', 'readable', 'outside'],
+  '.yaml': ['text', 'application/yaml', 'readable', 'outside'],
+  '.yml': ['text', 'application/yaml', 'readable', 'outside'],
   '.tmj': ['text', 'application/json', 'readable'],
   '.ldtk': ['text', 'application/json', 'readable'],
   '.tmx': ['text', 'application/xml', 'readable'],
   '.tsx': ['text', 'application/xml', 'readable'],
-  '.docx': ['document', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+  '.docx': ['document', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document', 'outside'],
 } as const satisfies Record<string, FileRow>
 
 type FileRows = typeof fileRows

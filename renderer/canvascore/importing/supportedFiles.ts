@@ -1,15 +1,19 @@
-import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
+import {
+  extensionsWith,
+  PROJECT_ASSET_EXTENSIONS,
+  pathExtension,
+} from '../../../contracts/assets/fileExtensions'
 
-/** Kinds that open in the system's own preview instead of the application's. */
-const DESKTOP_SYSTEM_PREVIEW_EXTENSIONS = new Set('.dng .txt .md .csv .json .yaml .yml .docx'.split(' '))
+const outside = extensionsWith('outside')
 
 /** Answers whether a dropped file is one that a space holds. */
 export function isSupportedAssetFile(file: File): boolean {
   return !isHiddenAssetFile(file) && PROJECT_ASSET_EXTENSIONS.has(pathExtension(file.name))
 }
 
+/** Answers whether a file opens in the system's application for it instead of the preview. */
 export function isDesktopSystemPreviewFile(path: string): boolean {
-  return DESKTOP_SYSTEM_PREVIEW_EXTENSIONS.has(pathExtension(path))
+  return outside.has(pathExtension(path).slice(1))
 }
 
 export function isHiddenAssetFile(file: File): boolean {

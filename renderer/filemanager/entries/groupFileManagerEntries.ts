@@ -1,8 +1,8 @@
+import type { FileKind } from '../../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasSizeGroupKey, getCanvasTypeGroupKey } from '../../canvascore/organize/canvasGroups'
 import {
   getAssetEntry,
-  getCanvasAssetExtension,
   getCanvasAssetSize,
   type OrganizeEntry,
 } from '../../canvascore/organize/organizeEntry'
@@ -18,21 +18,22 @@ export interface FileManagerGroup {
   readonly entries: readonly OrganizeEntry[]
 }
 
-const FILE_MANAGER_TYPE_GROUPS: readonly (FileManagerGroupDefinition & { readonly extensions: string })[] = [
-  {
-    id: 'image',
-    label: () => t('图片'),
-    extensions: 'dng gif heic heif hif jpeg jpg png psd svg tif tiff webp',
-  },
-  { id: 'video', label: () => t('视频'), extensions: 'avi mkv mov mp4 m4v webm' },
-  { id: 'audio', label: () => t('音频'), extensions: 'aac flac m4a mp3 ogg wav' },
-  { id: '3d', label: () => '3D', extensions: '3ds dae fbx glb gltf obj ply stl' },
-  { id: 'game-asset', label: () => t('游戏资源'), extensions: 'atlas basis bin bytes ktx2 mtl skel' },
-  { id: 'pdf', label: () => 'PDF', extensions: 'pdf' },
-  { id: 'document', label: () => t('文档'), extensions: 'doc docx ppt pptx xls xlsx' },
-  { id: 'text', label: () => t('文本'), extensions: 'csv json ldtk md tmj tmx tsx txt yaml yml' },
-  { id: 'other', label: () => t('其他'), extensions: '' },
-]
+/** In the order in which they are shown. */
+const typeLabels: Readonly<Record<FileKind, () => string>> = {
+  image: () => t('图片'),
+  video: () => t('视频'),
+  audio: () => t('音频'),
+  '3d': () => '3D',
+  'game-asset': () => t('游戏资源'),
+  pdf: () => 'PDF',
+  document: () => t('文档'),
+  text: () => t('文本'),
+  other: () => t('其他'),
+}
+
+const FILE_MANAGER_TYPE_GROUPS: readonly FileManagerGroupDefinition[] = Object.entries(typeLabels).map(
+  ([id, label]) => ({ id, label }),
+)
 
 const FILE_MANAGER_SIZE_GROUPS: readonly FileManagerGroupDefinition[] = [
   { id: '1gb-plus', label: () => t('1 GB 以上') },
@@ -42,12 +43,6 @@ const FILE_MANAGER_SIZE_GROUPS: readonly FileManagerGroupDefinition[] = [
   { id: 'under-1mb', label: () => t('1 MB 以下') },
   { id: 'unknown', label: () => t('大小未知') },
 ]
-
-const typeIdByExtension = new Map(
-  FILE_MANAGER_TYPE_GROUPS.flatMap(({ id, extensions }) =>
-    extensions.split(' ').map((extension) => [extension, id] as const),
-  ),
-)
 
 /** The entries in labelled groups, in the order of the groups' table. Within a group they keep their order. */
 export function groupFileManagerEntries(
@@ -59,7 +54,7 @@ export function groupFileManagerEntries(
   if (groupKey === 'modified') return groupByDate(entries, now)
   const [definitions, getGroupId] =
     groupKey === 'type'
-      ? [FILE_MANAGER_TYPE_GROUPS, getTypeGroupId]
+      ? [FILE_MANAGER_TYPE_GROUPS, ({ item }: OrganizeEntry) => getCanvasTypeGroupKey(item)]
       : [FILE_MANAGER_SIZE_GROUPS, getSizeGroupId]
   const byId = groupBy(entries, getGroupId)
   return definitions.flatMap(({ id, label }) => toGroup(groupKey, id, label, byId.get(id)))
@@ -80,13 +75,6 @@ function toGroup(
   entries: readonly OrganizeEntry[] | undefined,
 ): FileManagerGroup[] {
   return entries ? [{ id: `${groupKey}:${id}`, label: label(), entries }] : []
-}
-
-function getTypeGroupId({ item }: OrganizeEntry): string {
-  // Skeletons are told by their names too, so they come before the table of extensions.
-  const kind = getCanvasTypeGroupKey(item)
-  if (kind === '3d' || kind === 'game-asset') return kind
-  return typeIdByExtension.get(getCanvasAssetExtension(item)) ?? 'other'
 }
 
 function getSizeGroupId({ item }: OrganizeEntry): string {

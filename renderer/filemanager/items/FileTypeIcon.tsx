@@ -1,22 +1,22 @@
+import { type FileKind, fileKindOf } from '../../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { getAssetKindSource } from '../../canvascore/organize/fileKinds'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import { Box, File, FileImage, FileText, Film, Image, Music2 } from '../../shell/kit/icons'
 
-const icons = new Map<string, IconComponent>(
-  (
-    [
-      [Image, 'jpg jpeg png gif webp svg tif tiff heic heif dng hif psd'],
-      [Film, 'mp4 mov webm'],
-      [Music2, 'mp3 wav m4a aac flac ogg'],
-      [Box, 'fbx glb gltf obj mtl dae stl ply 3ds'],
-      [FileText, 'txt md csv json yaml yml tsx tmj tmx ldtk'],
-      [FileImage, 'pdf'],
-    ] as const
-  ).flatMap(([icon, extensions]) => extensions.split(' ').map((extension) => [extension, icon] as const)),
-)
+const icons: Readonly<Record<FileKind, IconComponent>> = {
+  image: Image,
+  video: Film,
+  audio: Music2,
+  '3d': Box,
+  'game-asset': File,
+  pdf: FileImage,
+  text: FileText,
+  document: FileText,
+  other: File,
+}
 
 export function FileTypeIcon({ element }: { readonly element: CanvasImageElement }) {
-  const Icon = icons.get(getCanvasAssetExtension(element)) ?? File
+  const Icon = icons[fileKindOf(getAssetKindSource(element))]
   return <Icon aria-hidden="true" />
 }
