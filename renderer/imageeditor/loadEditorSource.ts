@@ -1,4 +1,6 @@
 import { desktopApi } from '../shell/desktopApi'
+import { readErrorText } from '../shell/language/readErrorText'
+import { t } from '../shell/language/t'
 import { showCrop } from './crop/cropView'
 import { createFirstEdit, editorStore } from './editorStore'
 
@@ -22,8 +24,8 @@ export function loadEditorSource(projectId: string, assetId: string): () => void
       })
       showCrop()
     })
-    .catch((error: Error) => {
-      if (isWanted) editorStore.setState({ isLoading: false, error: error.message || '图片读取失败' })
+    .catch((error) => {
+      if (isWanted) editorStore.setState({ isLoading: false, error: readErrorText(error, t('图片读取失败')) })
     })
   return () => {
     isWanted = false

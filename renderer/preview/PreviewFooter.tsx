@@ -9,8 +9,8 @@ import { useStore } from '../shell/store/createStore'
 import type { PreviewStrategy } from './content/previewStrategy'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewFooter.css'
+import { readErrorText } from '../shell/language/readErrorText'
 import { previewStore } from './previewStore'
-import { readErrorText } from './readErrorText'
 import { listToolGroups, Tool } from './toolbar/PreviewToolbar'
 
 export interface PreviewFooterProps {

@@ -11,8 +11,8 @@ import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewHeader.css'
+import { readErrorText } from '../shell/language/readErrorText'
 import { previewStore } from './previewStore'
-import { readErrorText } from './readErrorText'
 
 export interface PreviewHeaderProps {
   readonly host: ImagePreviewOverlayProps

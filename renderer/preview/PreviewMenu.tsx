@@ -3,6 +3,7 @@ import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../canvascore/organize/organizeEntry'
 import { ContextMenu, type ContextMenuPlace } from '../shell/kit/ContextMenu'
 import { Copy, Delete02, FolderOpen, Upload } from '../shell/kit/icons'
+import { readErrorText } from '../shell/language/readErrorText'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import type { PreviewSources } from './content/previewSources'
@@ -14,7 +15,6 @@ import {
   copyVideoFrameToClipboard,
 } from './pictures/copyToClipboard'
 import { previewStore } from './previewStore'
-import { readErrorText } from './readErrorText'
 import { getMedia } from './view/mediaPlayback'
 
 export interface PreviewMenuProps {

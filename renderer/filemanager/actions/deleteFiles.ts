@@ -1,6 +1,6 @@
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
-import { readErrorText } from '../../preview/readErrorText'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { readUserPreferences, writeUserPreferences } from '../../shell/preferences/userPreferences'
 import type { FileManagerViewProps } from '../FileManagerViewProps'

@@ -1,5 +1,5 @@
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { readErrorText } from '../../preview/readErrorText'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'

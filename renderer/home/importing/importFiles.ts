@@ -3,6 +3,7 @@ import type { ProjectImportOutcome } from '../../canvascore/importing/ProjectImp
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { isSupportedAssetFile } from '../../canvascore/importing/supportedFiles'
 import type { ConflictAction, ImportState, ReportImport } from '../../filemanager/importing/ImportState'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { appStore } from '../appStore'
 import { showMessage } from '../messages/showMessage'
@@ -58,8 +59,7 @@ export async function importFiles(
     else if (outcome) reportOutcome(outcome, ignored)
     else showMessage(t('已取消导入'))
   } catch (error) {
-    const text = error instanceof Error && error.message
-    showMessage(text || t('文件导入失败，请重试'), 'error')
+    showMessage(readErrorText(error, t('文件导入失败，请重试')), 'error')
   } finally {
     running.delete(projectId)
     appStore.setState(({ imports }) => {

@@ -1,4 +1,6 @@
 import { desktopApi } from '../../shell/desktopApi'
+import { readErrorText } from '../../shell/language/readErrorText'
+import { t } from '../../shell/language/t'
 import { editorStore, hasFailed, isDirty } from '../editorStore'
 
 /** Equal to the exit of `.editor-panel`. */
@@ -36,6 +38,6 @@ async function closeWindow(): Promise<void> {
   try {
     await leaveWindow()
   } catch (error) {
-    editorStore.setState({ error: (error as Error).message })
+    editorStore.setState({ error: readErrorText(error, t('编辑窗口关闭失败，请重试')) })
   }
 }

@@ -1,6 +1,8 @@
 import { isAdjustmentsDirty } from '../../../contracts/imageedit/adjustments'
 import type { ImageEditorCropRequest } from '../../../contracts/imageedit/imageEditorRecords'
 import { desktopApi } from '../../shell/desktopApi'
+import { readErrorText } from '../../shell/language/readErrorText'
+import { t } from '../../shell/language/t'
 import { normalizeCrop } from '../crop/cropGeometry'
 import { getSavedCrop } from '../crop/cropView'
 import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
@@ -21,8 +23,11 @@ export async function executeSave(saveMode: ImageEditorCropRequest['saveMode']):
   try {
     await desktopApi.saveImageCrop({ ...describeEdit(state, result.source), saveMode })
   } catch (error) {
-    const { message } = error as Error
-    editorStore.setState({ savingMode: null, prompt: null, error: message || '编辑保存失败，请重试' })
+    editorStore.setState({
+      savingMode: null,
+      prompt: null,
+      error: readErrorText(error, t('编辑保存失败，请重试')),
+    })
     return
   }
   editorStore.setState({ prompt: null })

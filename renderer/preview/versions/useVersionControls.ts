@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { ImagePreviewOverlayProps } from '../ImagePreviewOverlayProps'
-import { readErrorText } from '../readErrorText'
 import type { VersionControls } from './VersionControls'
 
 interface VersionAction {

@@ -3,9 +3,9 @@ import { createElementActions, type ElementActions } from '../../canvascore/acti
 import { desktopApi } from '../../shell/desktopApi'
 import { followWindowState } from '../../shell/followWindowState'
 import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { previewStore } from '../previewStore'
-import { readErrorText } from '../readErrorText'
 import { previewWindowStore } from './previewWindowStore'
 import { changeRecords, getElements, readSpace, showFirstFile } from './spaceFiles'
 

@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react'
 import type { AppUpdateState } from '../../../contracts/application/updateRecords'
 import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../desktopApi'
+import { readErrorText } from '../language/readErrorText'
+import { t } from '../language/t'
 import { createStore, type Store } from '../store/createStore'
 import { normalizeTab, type SettingsTab } from './settingsTabs'
 
@@ -59,7 +61,7 @@ export async function checkForUpdates(store: SettingsStore): Promise<void> {
     isChecking: false,
     ...(check.status === 'fulfilled'
       ? { update: check.value }
-      : { checkError: readMessage(check.reason, '检查更新失败，请稍后重试') }),
+      : { checkError: readErrorText(check.reason, t('检查更新失败，请稍后重试')) }),
   })
 }
 
@@ -67,7 +69,7 @@ export async function measureCache(store: SettingsStore): Promise<void> {
   try {
     store.setState({ cacheSize: await desktopApi.getThumbnailCacheSize() })
   } catch (error) {
-    store.setState({ cacheMessage: { text: readMessage(error, CACHE_FAILED) } })
+    store.setState({ cacheMessage: { text: readErrorText(error, t(CACHE_FAILED)) } })
   }
 }
 
@@ -76,7 +78,10 @@ export async function clearCache(store: SettingsStore): Promise<void> {
   store.setState({ isClearing: true, cacheMessage: null })
   const [clearing] = await Promise.allSettled([desktopApi.clearThumbnailCache(), waitAtLeast(SHORTEST_WORK)])
   if (clearing.status === 'rejected') {
-    store.setState({ isClearing: false, cacheMessage: { text: readMessage(clearing.reason, CACHE_FAILED) } })
+    store.setState({
+      isClearing: false,
+      cacheMessage: { text: readErrorText(clearing.reason, t(CACHE_FAILED)) },
+    })
     return
   }
   const cacheMessage = { text: '缓存已释放' }
@@ -88,8 +93,4 @@ export async function clearCache(store: SettingsStore): Promise<void> {
 
 function waitAtLeast(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
-}
-
-function readMessage(error: unknown, ownText: MessageKey): string {
-  return (error instanceof Error && error.message) || ownText
 }

@@ -1,7 +1,7 @@
 import { commitCanvas, deleteElements, selectElements } from '../../canvas/document/canvasDocument'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
-import { readErrorText } from '../../preview/readErrorText'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { readVisibleElements } from '../visibleElements'

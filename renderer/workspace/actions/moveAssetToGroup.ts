@@ -6,7 +6,7 @@ import { createLocalFolderTidyLayout } from '../../canvascore/layout/createLocal
 import { CANVAS_NODE_ROW_GAP } from '../../canvascore/layout/nodeMetrics'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
-import { readErrorText } from '../../preview/readErrorText'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { getElementFolderPath } from '../folders/folderScope'

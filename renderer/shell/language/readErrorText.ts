@@ -1,4 +1,4 @@
-import { localizeSystemText } from '../shell/language/t'
+import { localizeSystemText } from './t'
 
 /** What went wrong, in the user's language, or else what could not be done. */
 export function readErrorText(error: unknown, failure: string): string {
