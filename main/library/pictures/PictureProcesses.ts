@@ -11,6 +11,8 @@ interface Job {
   readonly isUrgent: boolean
   readonly resolve: (result: unknown) => void
   readonly reject: (error: Error) => void
+  /** It lost its process once, and has one to itself. */
+  readonly isRepeated?: boolean
 }
 
 interface PictureProcess {
@@ -27,6 +29,8 @@ const MAX_DURATION_MS = 150_000
 const IDLE_MS = 5_000
 /** Of processes that were started before there was a picture. */
 const EXPECTING_MS = 60_000
+/** By these the system takes memory back, and people end what runs: no picture is to blame. */
+const signalsFromOutside: readonly (NodeJS.Signals | null)[] = ['SIGKILL', 'SIGTERM']
 const halfOfCores = Math.ceil(availableParallelism() / 2)
 
 /** For all pictures of the application. Half as many processes as cores, with three photos each, keep every core busy. */
@@ -82,7 +86,7 @@ export class PictureProcesses {
         process.jobs.delete(job.task.number)
         giveUp(job)
       }
-      if (lost.length > 0) this.#end(process, false)
+      if (lost.length > 0) this.#end(process)
     }
   }
 
@@ -119,7 +123,7 @@ export class PictureProcesses {
     const process: PictureProcess = { room, child, jobs: new Map() }
     this.#processes.add(process)
     child.on('message', (reply) => this.#take(process, reply as PictureReply))
-    child.on('exit', () => this.#end(process))
+    child.on('exit', (_code, signal) => this.#end(process, !signalsFromOutside.includes(signal)))
     child.on('error', () => this.#end(process))
     return process
   }
@@ -132,7 +136,7 @@ export class PictureProcesses {
     const limit = setTimeout(() => {
       jobs.delete(job.task.number)
       job.reject(new Error('The picture took too long'))
-      this.#end(process, false)
+      this.#end(process)
     }, MAX_DURATION_MS)
     jobs.set(job.task.number, { job, limit })
     // That it can't be reached any more is told by its end.
@@ -167,16 +171,17 @@ export class PictureProcesses {
     process.idleEnd = setTimeout(() => this.#end(process), duration).unref()
   }
 
-  #end(process: PictureProcess, hasDied = true): void {
+  #end(process: PictureProcess, hasCrashed = false): void {
     if (!this.#processes.delete(process)) return
     clearTimeout(process.idleEnd)
     process.child.kill('SIGKILL')
-    const isToBlame = hasDied && process.jobs.size === 1
+    const isToBlame = hasCrashed && process.jobs.size === 1
     for (const { job, limit } of process.jobs.values()) {
       clearTimeout(limit)
       if (isToBlame)
         job.reject(new PictureError('The picture ended its process, or kept it busy for too long'))
-      else this.#add('own', job)
+      else if (job.isRepeated) job.reject(new Error('The process of the picture was ended twice'))
+      else this.#add('own', { ...job, isRepeated: true })
     }
     this.#fill(process.room)
   }
