@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises'
 import { openPicture } from './openPicture'
 import { inspectPicture } from './readMetadata'
 import { requireRoom } from './requireRoom'
@@ -8,7 +9,7 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
   await inspectPicture(sourcePath)
   // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
   const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
-  await picture.autoOrient().png().toFile(pngPath)
+  await writeFile(pngPath, await picture.autoOrient().png().toBuffer())
 }
 
 /** Whether pages show a JPEG or WebP as it is: they take CMYK for other colours, and never turn a WebP. */

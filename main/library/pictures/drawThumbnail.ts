@@ -1,6 +1,7 @@
 import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
-import { withCameraPicture } from './convertCameraPicture'
+import { isSystemError } from '../hasErrorCode'
+import { readCameraPicture } from './convertCameraPicture'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
 import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
@@ -31,11 +32,9 @@ export async function drawThumbnail(
   const cameraExtension = findCameraExtension(sourcePath, sourceRelativePath)
   if (!cameraExtension) return drawPicture(sourcePath, webpPath, size)
   try {
-    return await withCameraPicture(sourcePath, cameraExtension, { maxSize: 2048 }, (jpegPath) =>
-      drawPicture(jpegPath, webpPath, size),
-    )
+    return await drawPicture(await readCameraPicture(sourcePath, cameraExtension), webpPath, size)
   } catch (error) {
-    if (error instanceof NeedsRoom) throw error
+    if (error instanceof NeedsRoom || isSystemError(error)) throw error
     // The image library comes second: of many raw files it sees only a stamp.
     return drawPicture(sourcePath, webpPath, size).catch((second) => {
       throw second instanceof NeedsRoom ? second : error
