@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { Button, Spinner } from '../../shell/kit/Button'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { Plus, Settings } from '../../shell/kit/icons'
@@ -15,12 +15,14 @@ import { appStore } from '../appStore'
 import { warmSpaces } from '../data/warmSpaces'
 import { createProject } from '../spaces/createProject'
 import { hasUpdate } from '../updates/followUpdates'
-import { HeroCarousel } from './HeroCarousel'
 import { HomeBackgroundCanvas } from './HomeBackgroundCanvas'
 import './HomeScreen.css'
 import { ProjectGrid } from './ProjectGrid'
 import { readProjectPreviews } from './previewFiles'
 import { getSampleCards, useSpaceCards } from './spaceCards'
+
+/** Brings a library of movement along, which nobody with a space needs. */
+const HeroCarousel = lazy(async () => ({ default: (await import('./HeroCarousel')).HeroCarousel }))
 
 /** What people see first: their spaces, or what a space will be. */
 export function HomeScreen() {
@@ -64,7 +66,9 @@ export function HomeScreen() {
           ) : cards.length > 0 ? (
             <ProjectGrid items={cards} />
           ) : (
-            <HeroCarousel items={getSampleCards()} />
+            <Suspense>
+              <HeroCarousel items={getSampleCards()} />
+            </Suspense>
           )}
         </div>
       </main>
