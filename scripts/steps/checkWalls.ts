@@ -56,9 +56,33 @@ const locks: readonly { readonly thing: RegExp; readonly holders: RegExp; readon
 
 const recordFile = /^contracts\/(channels|.*Records)$/
 
-/** Answers a line for each import that breaks a wall or a lock. */
+const rooms = ['contracts', 'bridge', 'main', 'renderer']
+
+/** Where the application begins; nobody imports these. */
+const entry =
+  /^(bridge\/installBridge|main\/shell\/startMainProcess|renderer\/shell\/(entry|kit\/page)\/\w+)\.tsx?$/
+
+/** Answers a line for each import that breaks a wall or a lock, and for each file that nothing uses. */
 export function checkWalls(): string[] {
-  return ['contracts', 'bridge', 'main', 'renderer'].flatMap(listSources).flatMap(checkFile)
+  const sources = rooms.flatMap(listSources)
+  const used = new Set([...rooms, 'tests', 'scripts'].flatMap(listCode).flatMap(listUsed))
+  const unused = sources.filter((file) => !entry.test(file) && !used.has(withoutEnding(file)))
+  return [...sources.flatMap(checkFile), ...unused.map((file) => `${file}: Nothing uses this file.`)]
+}
+
+/** What a file imports, or starts as a thread or process of its own, without the endings. */
+function listUsed(file: string): string[] {
+  const text = readFileSync(join(projectFolder, file), 'utf8')
+  const started = text.matchAll(
+    /\b(?:startProcess|startWorker|new URL)\(\s*['"](?:\.\/)?([^'"]+)['"],\s*import\.meta\.url/g,
+  )
+  return [...readImports(text).map(({ from }) => from), ...[...started].map(([, name = '']) => `./${name}`)]
+    .filter((from) => from.startsWith('.'))
+    .map((from) => withoutEnding(toProjectPath(normalize(join(dirname(file), from)))))
+}
+
+function withoutEnding(file: string): string {
+  return file.replace(/(\.tsx?)?(\?\w+)?$/, '')
 }
 
 function checkFile(file: string): string[] {
@@ -100,8 +124,12 @@ function isInside(path: string, folder: string): boolean {
 }
 
 function listSources(folder: string): string[] {
+  return listCode(folder).filter((file) => !/\.(test|d)\.tsx?$/.test(file))
+}
+
+function listCode(folder: string): string[] {
   return readdirSync(join(projectFolder, folder), { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !/\.(test|d)\.tsx?$/.test(file))
+    .filter((file) => /\.tsx?$/.test(file))
     .map((file) => toProjectPath(relative(projectFolder, join(projectFolder, folder, file))))
 }
 

@@ -1,11 +1,8 @@
-import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
-import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
 import type { RecordChange } from '../projection/recordChange'
-import { updateDesktopElementAsset } from '../projection/updateDesktopElementAsset'
 
 /** What the window does when a space's files have been acted on. */
 export interface ElementActionsHost {
@@ -26,10 +23,6 @@ export function createElementActions(projectId: string, host: ElementActionsHost
   const showRecords = async (change: RecordChange) => {
     await host.changeRecords(projectId, change)
     await desktopApi.notifyPreviewAssetChanged(projectId)
-  }
-  const showVersions = async (element: CanvasImageElement, record: DesktopAsset, files?: ProjectFile[]) => {
-    await showRecords({ assets: [record], files })
-    return updateDesktopElementAsset(projectId, element, record)
   }
   return {
     projectId,
@@ -69,15 +62,11 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       return saved
     },
 
-    /** Writes a version into the file. Answers the element as it is then. */
-    async confirmAssetVersion(
-      element: CanvasImageElement,
-      versionId: string,
-      note?: string,
-    ): Promise<CanvasImageElement> {
+    /** Writes a version into the file. */
+    async confirmAssetVersion(element: CanvasImageElement, versionId: string, note?: string): Promise<void> {
       const record = await desktopApi.confirmAssetVersion(element.asset.id, versionId, note)
       const { file } = await desktopApi.getProjectFile({ projectId, fileId: fileId(element) })
-      return showVersions(element, record, file ? [file] : [])
+      await showRecords({ assets: [record], files: file ? [file] : [] })
     },
 
     /** Answers the versions that can't be put back, since nobody has their bytes any more. */
@@ -85,17 +74,17 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       return desktopApi.listLostAssetVersions(asset.id)
     },
 
-    async rejectAssetVersion(element: CanvasImageElement, versionId: string): Promise<CanvasImageElement> {
-      return showVersions(element, await desktopApi.rejectAssetVersion(element.asset.id, versionId))
+    async rejectAssetVersion(element: CanvasImageElement, versionId: string): Promise<void> {
+      await showRecords({ assets: [await desktopApi.rejectAssetVersion(element.asset.id, versionId)] })
     },
 
     async updateAssetVersionNote(
       element: CanvasImageElement,
       versionId: string,
       note: string,
-    ): Promise<CanvasImageElement> {
+    ): Promise<void> {
       const request = { assetId: element.asset.id, versionId, note: note.trim() || null }
-      return showVersions(element, await desktopApi.updateAssetVersionNote(request))
+      await showRecords({ assets: [await desktopApi.updateAssetVersionNote(request)] })
     },
 
     /** Moves a file to the system's trash. */
@@ -117,23 +106,6 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       const request = { projectId, sourceRelativePath: sourcePath(element), targetFolderPath }
       const { file, asset } = await desktopApi.moveProjectAsset(request)
       await showRecords({ files: [file], assets: asset ? [asset] : [] })
-    },
-
-    /** Makes a file from elsewhere the newest version of this one. */
-    async importVersion(element: CanvasImageElement, file: File, note: string): Promise<CanvasImageElement> {
-      const modifiedAt = new Date(file.lastModified || Date.now()).toISOString()
-      const data = new Uint8Array(await file.arrayBuffer())
-      const { assets, failures } = await desktopApi.importProjectAssets({
-        projectId,
-        targetAssetId: element.asset.id,
-        note: note.trim() || undefined,
-        files: [{ name: file.name, data, createdAt: modifiedAt, modifiedAt }],
-        conflictsInspected: true,
-        conflictResolutions: [],
-      })
-      const record = assets.find(({ id }) => id === element.asset.id) ?? assets[0]
-      if (!record) throw new Error(failures[0]?.message ?? '版本导入失败')
-      return showVersions(element, record)
     },
 
     /** The kept states of the whole space, newest first. */

@@ -1,12 +1,10 @@
 import { createImagePlaceholder, drawReduced, isSmallPicture } from './drawReduced'
-import type { ImageSize, Picture } from './pictureCaches'
+import type { Picture } from './pictureCaches'
 
 export interface DecodedPicture {
   readonly picture: Picture
   /** One pixel in the picture's colour. */
   readonly placeholder: Picture
-  /** Of the source itself. */
-  readonly size: ImageSize
 }
 
 export interface PictureAnswer {
@@ -28,7 +26,6 @@ async function decodePicture(address: string): Promise<DecodedPicture | undefine
   const blob = await response.blob()
   if (blob.type.startsWith('image/svg')) return undefined
   const whole = await createImageBitmap(blob)
-  const size = { width: whole.width, height: whole.height }
-  const picture = isSmallPicture(size) ? whole : drawReduced(whole, size)
-  return { picture, placeholder: createImagePlaceholder(picture), size }
+  const picture = isSmallPicture(whole) ? whole : drawReduced(whole, whole)
+  return { picture, placeholder: createImagePlaceholder(picture) }
 }

@@ -13,8 +13,7 @@ class DecodingWorker {
   onmessage = (_: { data: PictureAnswer }) => {}
 
   postMessage(src: string) {
-    const size = { width: 10, height: 10 }
-    const decoded = { picture: makePicture(10), placeholder: makePicture(1), size }
+    const decoded = { picture: makePicture(10), placeholder: makePicture(1) }
     requested.push({
       src,
       arrive: () => this.onmessage({ data: { address: src, decoded } }),

@@ -5,8 +5,7 @@ import type { DecodedPicture } from './decodePictureWorker'
 import { createImagePlaceholder, drawReduced } from './drawReduced'
 import { loadVideoFrame } from './loadVideoFrame'
 import { isVideoSource } from './mediaSources'
-import { cacheImage, cacheImageSize, getCachedImage, type Picture } from './pictureCaches'
-import { readSize } from './readBrowserImageSize'
+import { cacheImage, getCachedImage, type Picture } from './pictureCaches'
 
 /** What people look at is urgent and overtakes what only waits, such as the reading of colours. */
 export type ImageLoadPriority = 'normal' | 'urgent'
@@ -20,6 +19,7 @@ interface ImageLoad {
 }
 
 const MAX_CONCURRENT_IMAGE_LOADS = 8
+const UNKNOWN_SIZE = { width: 420, height: 320 }
 
 /** Waiting and running loads. All who ask for one source share one load. */
 const loads = new Map<string, ImageLoad>()
@@ -93,7 +93,6 @@ async function loadPicture(source: string): Promise<Picture> {
   if (isVideoSource(source)) return loadVideoFrame(source)
   try {
     const decoded = (await decodePicture(loadableAddress(source))) ?? (await drawVectorPicture(source))
-    cacheImageSize(source, decoded.size)
     cacheImage(source, decoded.picture, decoded.placeholder)
     return decoded.picture
   } catch {
@@ -107,9 +106,12 @@ async function drawVectorPicture(source: string): Promise<DecodedPicture> {
   image.crossOrigin = 'anonymous'
   image.src = loadableAddress(source)
   await image.decode()
-  const size = readSize(image)
-  const picture = drawReduced(image, size)
-  return { picture, placeholder: createImagePlaceholder(picture), size }
+  // One that names no size of its own, as some drawings do, has that at which the page would show it.
+  const picture = drawReduced(image, {
+    width: image.naturalWidth || image.width || UNKNOWN_SIZE.width,
+    height: image.naturalHeight || image.height || UNKNOWN_SIZE.height,
+  })
+  return { picture, placeholder: createImagePlaceholder(picture) }
 }
 
 function enqueue(load: ImageLoad, priority: ImageLoadPriority) {

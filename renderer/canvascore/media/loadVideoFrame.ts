@@ -1,7 +1,7 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
 import { createImagePlaceholder, drawReduced } from './drawReduced'
-import { cacheImage, cacheImageSize, type Picture } from './pictureCaches'
+import { cacheImage, type Picture } from './pictureCaches'
 
 const VIDEO_FRAME_TIMEOUT_MS = 4000
 /** Some files never report the end of a seek, though their frame is there. */
@@ -35,9 +35,7 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
       video.src = loadableAddress(source)
       video.load()
     })
-    const size = { width: video.videoWidth, height: video.videoHeight }
-    const frame = drawReduced(video, size)
-    cacheImageSize(source, size)
+    const frame = drawReduced(video, { width: video.videoWidth, height: video.videoHeight })
     cacheImage(source, frame, createImagePlaceholder(frame))
     return frame
   } catch {

@@ -66,7 +66,6 @@ const pictures = new RecentValues<Picture>(
 )
 /** One pixel each. They outlive their pictures, so that a picture loaded again shows its colour meanwhile. */
 const placeholders = new RecentValues<Picture>((values) => values.size > 2048)
-const sizes = new RecentValues<ImageSize>((values) => values.size > 128)
 const palettes = new RecentValues<readonly PaletteEntry[]>((values) => values.size > 128)
 
 export function getCachedImage(source: string): Picture | undefined {
@@ -92,15 +91,6 @@ export function holdPicture(picture: Picture): () => void {
 /** One pixel in a colour of a picture that was loaded before. */
 export function getCachedImagePlaceholder(source: string): Picture | undefined {
   return placeholders.get(source)
-}
-
-/** Size of the source itself, also where the picture kept is smaller. */
-export function getCachedImageSize(source: string): ImageSize | undefined {
-  return sizes.get(source)
-}
-
-export function cacheImageSize(source: string, size: ImageSize) {
-  sizes.set(source, size)
 }
 
 export function getCachedPalette(source: string): readonly PaletteEntry[] | undefined {

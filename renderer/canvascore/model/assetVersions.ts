@@ -20,12 +20,6 @@ export function getPendingAssetVersion(element: CanvasImageElement): CanvasAsset
   return working.id === getConfirmedAssetVersion(element).id ? undefined : working
 }
 
-export function getLatestAssetVersion({ asset }: CanvasImageElement): CanvasAssetVersion {
-  let latest = asset.versions[0]
-  for (const version of asset.versions) if (version.number > (latest?.number ?? 0)) latest = version
-  return orFail(latest, '资产缺少最新版本')
-}
-
 function orFail(version: CanvasAssetVersion | undefined, message: string): CanvasAssetVersion {
   if (!version) throw new Error(message)
   return version

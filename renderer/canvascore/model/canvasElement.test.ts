@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getLatestAssetVersion, getPendingAssetVersion } from './assetVersions'
+import { getPendingAssetVersion } from './assetVersions'
 import { createCanvasEdge, isCanvasEdge } from './canvasEdge'
 import { type CanvasImageElement, isCanvasElement } from './canvasElement'
 import { generateId } from './generateId'
@@ -89,5 +89,4 @@ test('the pending version is the marked one, else a working version that nobody 
   expect(getPendingAssetVersion(withVersions({ workingVersionId: 'v3' }))?.id).toBe('v3')
   const marked = versions.map((one) => (one.id === 'v2' ? { ...one, state: 'pending' } : one))
   expect(getPendingAssetVersion(withVersions({ versions: marked }))?.id).toBe('v2')
-  expect(getLatestAssetVersion(withVersions({}))?.id).toBe('v3')
 })

@@ -4,7 +4,6 @@ import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { getCanvasImagePreviewSrc } from '../media/mediaSources'
 import { createDesktopFileElements } from './createDesktopFileElements'
 import { isDesktopFileProjectionPrepared, prepareDesktopFileElements } from './prepareDesktopFileElements'
-import { updateDesktopElementAsset } from './updateDesktopElementAsset'
 
 const hash = (digit: string) => digit.repeat(64)
 const time = '2024-01-02T03:04:05.000Z'
@@ -153,19 +152,9 @@ test('a file that changed on disk shows its working version until the user decid
   )
   expect(element?.asset).toMatchObject({ id: 'asset', title: 'Title', status: 'review', version: 1 })
 
-  const confirmed = record('x.png', ['a', 'b'], { workingVersionId: 'v2', confirmedVersionId: 'v2' })
-  const updated = element && updateDesktopElementAsset('S', element, confirmed)
-  expect(updated?.src).toContain(hash('b'))
-  expect(updated?.asset).toMatchObject({ status: 'approved', version: 2, contentHash: hash('b') })
-  expect(updated?.asset.folderPath).toBeUndefined()
-
-  const [afterwards] = createDesktopFileElements(
-    'S',
-    [changed],
-    [{ ...confirmed, sourceRelativePath: 'a/x.png' }],
-    shown,
-  )
-  expect(afterwards?.asset.version).toBe(2)
+  const confirmed = record('a/x.png', ['a', 'b'], { workingVersionId: 'v2', confirmedVersionId: 'v2' })
+  const [afterwards] = createDesktopFileElements('S', [changed], [confirmed], shown)
+  expect(afterwards?.asset).toMatchObject({ status: 'approved', version: 2, contentHash: hash('b') })
 })
 
 test('a renamed file is shown from its new place', () => {
