@@ -7,6 +7,7 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
+import { RELATION_INSPECTOR_TAB_VISIBLE } from '../../shell/switches'
 import { AssetVersionPanel } from '../versions/AssetVersionPanel'
 import { AssetRelationPanel } from './AssetRelationPanel'
 import { FileNote } from './FileNote'
@@ -20,9 +21,6 @@ const TABS = [
   ['info', '基本信息'],
   ['versions', '版本'],
 ] as const satisfies readonly (readonly [InspectorTab, string])[]
-
-/** Relations are drawn on boards, which people can't open yet. */
-const RELATION_INSPECTOR_TAB_VISIBLE: boolean = false
 
 /** The panel beside the shown file: what it is, and its versions. */
 export function PreviewSidebar(props: PreviewSidebarProps) {

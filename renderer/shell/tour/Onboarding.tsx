@@ -5,6 +5,7 @@ import { ArrowLeft, ArrowRight } from '../kit/icons'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import { readStoredText, writeStoredText } from '../store/storedValue'
+import { ONBOARDING_ENABLED } from '../switches'
 import './Onboarding.css'
 import {
   addSpotlightPadding,
@@ -15,9 +16,6 @@ import {
   SPOTLIGHT_PADDING,
   type Spotlight,
 } from './spotlight'
-
-/** Tours are ready, but not shown. */
-const ONBOARDING_ENABLED = false
 
 export interface OnboardingStep {
   readonly title: string

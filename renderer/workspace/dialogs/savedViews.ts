@@ -15,9 +15,6 @@ import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { layOutScope, readBoardArea } from '../arranging/layOutScope'
 import { workspaceStore } from '../workspaceStore'
 
-/** Boards can be kept under a name. Nobody is offered it: the space's own versions keep the files as well. */
-export const SHOW_CANVAS_VIEWS: boolean = false
-
 /** A board as it once was. */
 export interface SavedCanvasView {
   readonly id: string

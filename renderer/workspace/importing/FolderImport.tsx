@@ -6,9 +6,6 @@ import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { importImageFiles } from './canvasImport'
 
-/** Whole folders can be added. Nobody is offered it: a folder belongs into the space's own, by the system's means. */
-export const FOLDER_IMPORT_ENABLED: boolean = false
-
 export function FolderImport({ host }: { readonly host: AssetCanvasRuntime }) {
   const picker = useRef<HTMLInputElement>(null)
   return (
