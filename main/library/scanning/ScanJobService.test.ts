@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  linkSync,
   mkdirSync,
   readFileSync,
   renameSync,
@@ -178,6 +179,39 @@ test('files of equal size and time that change places are read again', async () 
   await scan()
   expect(hashes()).toEqual([second, first])
   expect(library.assetAt(project, 'a.txt').versions).toHaveLength(2)
+})
+
+test('a folder that another program renames keeps the versions of its files, also when a scan was cut short', async () => {
+  write('old/a.txt', 'first')
+  write('old/b.txt')
+  write('stays.txt')
+  await scan()
+  write('old/a.txt', 'second')
+  await scan()
+  const records = (folder: string) =>
+    ['a.txt', 'b.txt'].map((name) => {
+      const { id, versions } = library.assetAt(project, `${folder}/${name}`)
+      return { id, versions, fileId: fileAt(`${folder}/${name}`)?.id }
+    })
+  const before = records('old')
+  renameSync(inSpace('old'), inSpace('new'))
+  // Another name of the same file is another file.
+  linkSync(inSpace('stays.txt'), inSpace('link.txt'))
+  await new Promise<void>((resolve) => {
+    library.scans.start(project, {
+      isDestroyed: () => false,
+      send(_channel, { supportedFileCount }) {
+        if (supportedFileCount === 0) return
+        library.scans.cancelProject(project.id)
+        resolve()
+      },
+    })
+  })
+  expect(paths()).toContain('old/a.txt')
+  await scan()
+  expect(paths()).toEqual(['link.txt', 'new/a.txt', 'new/b.txt', 'stays.txt'])
+  expect(records('new')).toEqual(before)
+  expect(library.assetAt(project, 'stays.txt').id).not.toBe(library.assetAt(project, 'link.txt').id)
 })
 
 test('a file that is deleted and made anew has its content stored too', async () => {

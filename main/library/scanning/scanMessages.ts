@@ -33,6 +33,12 @@ export interface FilePlace {
   readonly diskNumber: string
 }
 
+/** A file that another program has renamed or moved inside its space. */
+export interface MovedFile {
+  readonly sourcePath: string
+  readonly targetPath: string
+}
+
 /** A file whose picture could not be drawn. */
 export type UnreadableFile = FileState & { readonly relativePath: string }
 
@@ -52,6 +58,7 @@ export type ScanWorkerMessage =
       readonly type: 'indexComplete'
       /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
+      readonly movedFiles: readonly MovedFile[]
     } & ListingCounts)
   | {
       readonly type: 'thumbnailBatch'

@@ -5,7 +5,8 @@ import {
   isProjectPsdExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { describeFailure } from '../describeFailure'
-import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import { followFiles } from './followFiles'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import type { FilePlace, KnownFiles, ScanFolders, ScanWorkerData, ScanWorkerMessage } from './scanMessages'
 import { countDirectoryFiles, scanDirectory } from './walkProjectFolder'
@@ -44,11 +45,11 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new Error('无法读取这个目录，请检查权限或位置')
     }
-    emit({ type: 'indexComplete', ...listing, unreadPaths })
+    const { knownFiles, movedFiles } = followFiles(listed, await data.knownFiles)
+    emit({ type: 'indexComplete', ...listing, unreadPaths, movedFiles })
 
     // As the gallery shows them: what arrives later must not push aside what is there already.
     listed.sort(compareNewestFirst)
-    const knownFiles = withoutSwapped(listed, await data.knownFiles)
     const hashFailures = await hashFiles(data, knownFiles, listed, listing.failedCount, emit)
     tellNewPlaces(listed, knownFiles, emit)
     emit({
@@ -60,28 +61,6 @@ export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<voi
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
-}
-
-/**
- * Files of equal size and time that have changed places would keep each other's picture and history. The disk knows
- * them apart, and they count as changed.
- */
-function withoutSwapped(files: readonly ScannedFile[], knownFiles: KnownFiles): KnownFiles {
-  const moved = files.filter((file) => {
-    const known = knownFiles.get(file.relativePath)
-    return known?.diskNumber && known.diskNumber !== file.diskNumber && isUnchanged(file, known)
-  })
-  if (moved.length === 0) return knownFiles
-  const byNumber = new Map(Array.from(knownFiles.values(), (known) => [known.diskNumber, known]))
-  const corrected = new Map(knownFiles)
-  for (const file of moved) {
-    const known = knownFiles.get(file.relativePath)
-    // No file has this size.
-    if (known && isUnchanged(file, byNumber.get(file.diskNumber ?? null))) {
-      corrected.set(file.relativePath, { ...known, size: -1 })
-    }
-  }
-  return corrected
 }
 
 /** Last of all: a scan that was cut short must find swapped files again. */

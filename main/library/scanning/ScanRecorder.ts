@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
+import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
+import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
+import type { MovedFile, ScanWorkerMessage } from './scanMessages'
+
+/** Of a new space, so many files are told with the progress: a page need not read them. */
+const FIRST_SCREEN_FILES = 96
+const MOVES_PER_STEP = 25
+
+export type FirstRecords = Pick<ScanProgressEvent, 'firstFiles' | 'firstAssets'>
+
+/**
+ * Brings a space's index and assets into line with what one scan finds in its folder. What may be long comes in steps:
+ * iterate them, so that windows stay responsive.
+ */
+export class ScanRecorder {
+  readonly #projectId: string
+  readonly #files: ProjectFileRepository
+  readonly #assetVersions: AssetVersionRepository
+  readonly #scanToken = randomUUID()
+  /** As they were when the scan began. */
+  readonly #knownFiles = new Map<string, FileIndexEntry>()
+  readonly #listedPaths = new Set<string>()
+  /** Known files that have changed: until they have been read again, people see what was known of them. */
+  readonly #changedFiles = new Map<string, ScannedFile>()
+
+  constructor(projectId: string, files: ProjectFileRepository, assetVersions: AssetVersionRepository) {
+    this.#projectId = projectId
+    this.#files = files
+    this.#assetVersions = assetVersions
+  }
+
+  /** Whether the scan is the first one, as far as the index has been read. */
+  get isFirstScan(): boolean {
+    return this.#knownFiles.size === 0
+  }
+
+  *readKnownFiles(): Generator<readonly FileIndexEntry[], void> {
+    for (const files of this.#files.listKnownFiles(this.#projectId)) {
+      for (const file of files) this.#knownFiles.set(file.relativePath, file)
+      yield files
+    }
+  }
+
+  recordListed(files: readonly ScannedFile[]): void {
+    const unhashed: ScannedFile[] = []
+    for (const file of files) {
+      this.#listedPaths.add(file.relativePath)
+      const known = this.#knownFiles.get(file.relativePath)
+      if (isUnchanged(file, known)) continue
+      if (known?.contentHash) this.#changedFiles.set(file.relativePath, file)
+      else unhashed.push(file)
+    }
+    if (unhashed.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, unhashed)
+  }
+
+  /** What is gone from the folder leaves the index at once: a renamed folder must not stand beside its successor. */
+  *finishListing({
+    movedFiles,
+    unreadPaths,
+  }: Pick<ScanWorkerMessage & { type: 'indexComplete' }, 'movedFiles' | 'unreadPaths'>): Generator<void> {
+    for (let start = 0; start < movedFiles.length; start += MOVES_PER_STEP) {
+      this.#files.writeTogether(() => {
+        for (const file of movedFiles.slice(start, start + MOVES_PER_STEP)) this.#follow(file)
+      })
+      yield
+    }
+    yield* this.#files.removeUnlisted(this.#projectId, this.#listedPaths, this.#knownFiles, unreadPaths)
+  }
+
+  /** Answers the records of a new space's first files. */
+  recordHashed({
+    files,
+    unreadableFiles,
+    thumbnailProcessedCount,
+  }: ScanWorkerMessage & { type: 'thumbnailBatch' }): FirstRecords | undefined {
+    const changed = files.filter((file) => {
+      const known = this.#knownFiles.get(file.relativePath)
+      return known ? !isSettled(file, known) : !this.#isNewlyEdited(file)
+    })
+    if (changed.length > 0 || unreadableFiles.length > 0) {
+      this.#files.writeTogether(() => {
+        this.#recordReadAgain([...changed, ...unreadableFiles])
+        const accepted = this.#files.updateContentHashes(this.#projectId, changed)
+        this.#assetVersions.reconcileHashedFiles(this.#projectId, accepted)
+        this.#files.markUnreadable(this.#projectId, unreadableFiles)
+      })
+    }
+    if (!this.isFirstScan || thumbnailProcessedCount > FIRST_SCREEN_FILES) return undefined
+    const paths = changed.map(({ relativePath }) => relativePath)
+    return {
+      firstFiles: paths.flatMap((path) => this.#files.getByRelativePath(this.#projectId, path) ?? []),
+      firstAssets: this.#assetVersions.listByPaths(this.#projectId, paths),
+    }
+  }
+
+  recordPlaces({ places }: ScanWorkerMessage & { type: 'diskNumbers' }): void {
+    this.#files.rememberDiskNumbers(this.#projectId, places)
+  }
+
+  finish(): Iterable<void> {
+    return this.#assetVersions.reconcileMissingSources(this.#projectId)
+  }
+
+  /** A file that another program has renamed keeps its versions, its notes and its place. */
+  #follow({ sourcePath, targetPath }: MovedFile): void {
+    const known = this.#knownFiles.get(sourcePath)
+    if (!known) return
+    // Either may have been renamed, replaced or thrown away here since the scan began.
+    const isStillSo = [sourcePath, targetPath].every((path) => {
+      const file = this.#files.getByRelativePath(this.#projectId, path)
+      return file && isUnchanged(file, known)
+    })
+    if (!isStillSo) return
+    this.#assetVersions.moveSourcePath(this.#projectId, sourcePath, targetPath)
+    this.#knownFiles.set(targetPath, { ...known, relativePath: targetPath })
+  }
+
+  /** Known files take the size and time of the listing, unless they have been replaced or renamed since. */
+  #recordReadAgain(files: readonly { readonly relativePath: string }[]): void {
+    const read = files.flatMap(({ relativePath }) => this.#changedFiles.get(relativePath) ?? [])
+    const current = read.filter(({ relativePath }) => {
+      const indexed = this.#files.getByRelativePath(this.#projectId, relativePath)
+      return indexed && isUnchanged(indexed, this.#knownFiles.get(relativePath))
+    })
+    if (current.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, current)
+  }
+
+  /**
+   * Whether a file was imported or renamed after the scan began, and then edited. The scan took it for a new one and
+   * stored nothing, so it waits for the next scan, which the edit brings about.
+   */
+  #isNewlyEdited({ relativePath, contentHash }: HashedFile): boolean {
+    const source = this.#assetVersions.getSourceIndex(this.#projectId, relativePath)
+    return source !== null && source.sourceContentHash !== contentHash
+  }
+}
+
+/** Index and asset already say what was found. Looking each file up once more would take most of a scan's time. */
+function isSettled(file: HashedFile, known: FileIndexEntry): boolean {
+  return (
+    isUnchanged(file, known) &&
+    known.contentHash === file.contentHash &&
+    known.assetContentHash === file.contentHash &&
+    known.width === (file.width ?? null) &&
+    known.height === (file.height ?? null)
+  )
+}
