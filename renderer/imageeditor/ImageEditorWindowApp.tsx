@@ -12,7 +12,6 @@ import { localizeSystemText, t } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { SettingsModal } from '../shell/settings/SettingsModal'
 import { useStore } from '../shell/store/createStore'
-import { getSavedCrop } from './crop/cropView'
 import { ImageCropEditor } from './crop/ImageCropEditor'
 import { useEditorKeys } from './editorKeys'
 import { editorStore, getCanvas, hasFailed, isDirty } from './editorStore'
@@ -58,7 +57,7 @@ function Editor() {
   if (!result) return null
   const { projectId, contentHash } = result.source
   const name = displayName(result)
-  const size = formatDimensions(getSavedCrop(state))
+  const size = formatDimensions(state.edit.crop)
   return (
     <main
       inert={isClosing}

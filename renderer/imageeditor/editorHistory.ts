@@ -1,4 +1,5 @@
 import { getFilterPresetOption } from '../../contracts/imageedit/filterPresets'
+import { isSameCrop } from './crop/cropGeometry'
 import { showCrop } from './crop/cropView'
 import { type Edit, type EditorState, editorStore } from './editorStore'
 
@@ -6,6 +7,8 @@ import { type Edit, type EditorState, editorStore } from './editorStore'
 const COMMIT_PAUSE = 60
 
 let pauses = 0
+/** The last edit of which a closer look made a step. */
+let lastLook: Edit | undefined
 
 /** Changes the edit; `commitEdit` makes a step of it. */
 export function changeEdit(change: Partial<Edit>): void {
@@ -21,6 +24,19 @@ export function commitEdit(): void {
     history: [...history.slice(0, historyIndex + 1), edit],
     historyIndex: historyIndex + 1,
   }))
+}
+
+/** Many turns of a wheel are one closer look, and one that has led back to where it began is no step. */
+export function commitCloserLook(): void {
+  if (pauses > 0) return
+  editorStore.setState(({ edit, history, historyIndex }) => {
+    const isSameLook = history[historyIndex] === lastLook
+    const steps = history.slice(0, isSameLook ? historyIndex : historyIndex + 1)
+    const start = steps.at(-1)
+    if (!start || !isSameCrop(start.crop, edit.crop)) steps.push(edit)
+    lastLook = edit
+    return { history: steps, historyIndex: steps.length - 1 }
+  })
 }
 
 export function canUndo({ historyIndex, savingMode }: EditorState): boolean {

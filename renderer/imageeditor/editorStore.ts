@@ -46,10 +46,10 @@ export interface EditorState {
   readonly history: readonly Edit[]
   readonly historyIndex: number
 
-  /** What the crop box shows: the crop, or a part of it when the user looks closer. */
-  readonly view: CropRect
-  /** The size that counts as 100 % and gives the box its shape. */
-  readonly boxSize: PictureSize
+  /** The part of the picture that fills the stage when the user looks closer; null for the whole crop. */
+  readonly closeUp: CropRect | null
+  /** The crop's size at 100 %: in the crop tab, to look closer is to crop. */
+  readonly wholeSize: PictureSize
   readonly isSettling: boolean
 
   readonly activeTab: EditorTab
@@ -92,8 +92,8 @@ export const editorStore = createStore<EditorState>({
   edit: createFirstEdit(NO_CROP),
   history: [],
   historyIndex: -1,
-  view: NO_CROP,
-  boxSize: NO_CROP,
+  closeUp: null,
+  wholeSize: NO_CROP,
   isSettling: false,
   activeTab: 'crop',
   activeTransformParam: 'straighten',

@@ -110,6 +110,20 @@ test('the saved file looks like the stage, and its history brings the first one 
   await button('旋转', editor).click()
   await button('垂直', editor).click()
   await pullRuler(editor, '垂直', -36)
+  // A closer look crops: what the box shows now is what is saved.
+  const stage = await editor.locator('.crop-stage').boundingBox()
+  if (!stage) throw new Error('There is no stage.')
+  const [x, y] = [stage.x + stage.width / 2, stage.y + stage.height / 2]
+  const turnWheel = async (times: number, distance: number) => {
+    for (let turn = 0; turn < times; turn++) await editor.mouse.wheel(0, distance)
+  }
+  await editor.mouse.move(x, y)
+  await turnWheel(6, -100)
+  await editor.mouse.down()
+  await editor.mouse.move(x + 40, y + 30, { steps: 3 })
+  await editor.mouse.up()
+  await turnWheel(3, 100)
+  const size = await editor.locator('.editor-size').innerText()
   await tab('滤镜', editor).click()
   await button('选择鲜暖色滤镜', editor).click()
   await tab('调节', editor).click()
@@ -130,6 +144,8 @@ test('the saved file looks like the stage, and its history brings the first one 
   await button('覆盖原图', editor).click()
   await closed
   expect(await compare(photograph, at('fjord #1.jpg'))).toBeLessThan(3)
+  const { width, height } = await sharp(at('fjord #1.jpg')).metadata()
+  expect(`${width} × ${height}`).toBe(size)
 
   await card('fjord #1').click()
   await button('展开信息栏', main).click()

@@ -26,8 +26,8 @@ import {
   isFullCrop,
   panCrop,
 } from './cropGeometry'
-import { endPan, endResize, nudgeCrop, placeCropBox, resizeCrop } from './cropStage'
-import { getSavedCrop, stopSettling, zoomBy } from './cropView'
+import { endPan, endResize, nudgeCrop, placeCropBox, resizeCrop, zoomBy } from './cropStage'
+import { getView, stopSettling } from './cropView'
 import './ImageCropEditor.css'
 
 /** Something that the pointer holds. The picture keeps its place while a handle moves. */
@@ -52,7 +52,8 @@ const SURROUNDINGS_BLUR = 0.012
 export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   useAppLanguage()
   const state = useStore(editorStore, (state) => state)
-  const { edit, view, boxSize, isComparing, isSettling, heldRuler } = state
+  const { edit, isComparing, isSettling, heldRuler } = state
+  const view = getView(state)
   const canvas = getCanvas(state)
   const stage = useRef<HTMLDivElement>(null)
   const stageSize = useInnerSize(stage)
@@ -61,7 +62,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   const [gesture, setGesture] = useState<Gesture | null>(null)
   const hasMoved = useRef(false)
 
-  const idleBox = placeCropBox(stageSize, boxSize)
+  const idleBox = placeCropBox(stageSize, view)
   const frame = gesture?.handle ? gesture.frame : idleBox && cropImagePlacement(view, idleBox, canvas)
   const isCropping = state.activeTab === 'crop' && !isComparing
 
@@ -137,7 +138,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
 
   const filter = isComparing ? 'none' : getCombinedVisualFilter(edit.filter, edit.adjustments)
   const softLight = isComparing ? null : getSoftLight(edit.adjustments)
-  const saved = getSavedCrop(state)
+  const saved = edit.crop
   const isMoving = gesture !== null || heldRuler === 'transform'
   const turning = { transform: edit.transform, isComparing }
   const savedPlace = frame && {

@@ -161,6 +161,13 @@ export function cropImagePlacement(crop: CropRect, box: CropRect, canvas: Pictur
   }
 }
 
+/** Crops may lie between pixels; saving rounds them. */
+export function isSameCrop(one: CropRect, other: CropRect): boolean {
+  return (['left', 'top', 'width', 'height'] as const).every(
+    (side) => Math.abs(one[side] - other[side]) < 0.5,
+  )
+}
+
 export function isFullCrop(crop: CropRect, canvas: PictureSize): boolean {
   return (
     crop.left === 0 &&

@@ -1,7 +1,13 @@
 import { countQuarterTurns } from '../../../contracts/imageedit/editGeometry'
 import { changeEdit, commitEdit } from '../editorHistory'
 import { createFirstEdit, type Edit, editorStore, getCanvas } from '../editorStore'
-import { cropToAspectRatio, flipCropHorizontal, flipCropVertical, rotateCropClockwise } from './cropGeometry'
+import {
+  cropToAspectRatio,
+  flipCropHorizontal,
+  flipCropVertical,
+  isSameCrop,
+  rotateCropClockwise,
+} from './cropGeometry'
 import { showCrop } from './cropView'
 import { invertRatio, ratioValue } from './ratioOptions'
 
@@ -11,8 +17,7 @@ export function selectRatio(key: string): void {
   const canvas = getCanvas(state)
   const ratio = ratioValue(key, canvas)
   const next = ratio ? cropToAspectRatio(crop, ratio, canvas) : crop
-  const isSame = (['left', 'top', 'width', 'height'] as const).every((side) => next[side] === crop[side])
-  if (key === ratioKey && isSame) return
+  if (key === ratioKey && isSameCrop(next, crop)) return
   recompose({ crop: next, ratioKey: key })
 }
 

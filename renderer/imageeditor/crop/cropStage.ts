@@ -1,10 +1,13 @@
 import type { PictureSize } from '../../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
-import { changeEdit, commitEdit } from '../editorHistory'
+import { changeEdit, commitCloserLook, commitEdit } from '../editorHistory'
 import { editorStore, getCanvas } from '../editorStore'
-import { type CropHandle, resizeFree, resizeRatio } from './cropGeometry'
-import { settle } from './cropView'
+import { type CropHandle, clamp, isSameCrop, keepInCanvas, resizeFree, resizeRatio } from './cropGeometry'
+import { getView, getWholeView, getZoom, settle } from './cropView'
 import { ratioValue } from './ratioOptions'
+
+export const MAX_ZOOM_PERCENT = 500
+export const ZOOM_STEP = 1.18
 
 /** A handle that the crop has no room for could not be held. */
 const MIN_BOX_SIZE = 36
@@ -34,7 +37,7 @@ export function resizeCrop(start: CropRect, handle: CropHandle, dx: number, dy: 
     ? resizeRatio(start, handle, x, y, ratio, canvas, minimum)
     : resizeFree(start, handle, x, y, canvas, minimum)
   changeEdit({ crop })
-  editorStore.setState({ view: crop, boxSize: crop })
+  editorStore.setState({ wholeSize: crop })
 }
 
 /** The box eases into its place, in the shape of the crop that was dragged. */
@@ -45,13 +48,39 @@ export function endResize(): void {
 
 /** A key moves an edge by pixels of the picture. */
 export function nudgeCrop(handle: CropHandle, dx: number, dy: number, scale: number): void {
-  resizeCrop(editorStore.getState().view, handle, dx * scale, dy * scale, scale)
+  resizeCrop(editorStore.getState().edit.crop, handle, dx * scale, dy * scale, scale)
   commitEdit()
 }
 
 export function endPan(view: CropRect): void {
-  editorStore.setState({ view })
-  if (editorStore.getState().activeTab !== 'crop') return
-  changeEdit({ crop: view })
-  commitEdit()
+  if (editorStore.getState().activeTab === 'crop') {
+    changeEdit({ crop: view })
+    commitEdit()
+  } else editorStore.setState({ closeUp: view })
+}
+
+/** Looks closer or from farther away, about the middle. */
+export function zoomBy(factor: number): void {
+  setZoom(clamp(getZoom(editorStore.getState()) * factor, 1, MAX_ZOOM_PERCENT / 100))
+}
+
+export function resetZoom(): void {
+  setZoom(1)
+}
+
+/** In the crop tab, what the box shows is what stays: there, a closer look crops. */
+function setZoom(zoom: number): void {
+  const state = editorStore.getState()
+  if (state.isComparing || state.savingMode) return
+  const view = getView(state)
+  const whole = getWholeView(state)
+  const [width, height] = [whole.width / zoom, whole.height / zoom]
+  const left = view.left + (view.width - width) / 2
+  const top = view.top + (view.height - height) / 2
+  const part = keepInCanvas({ left, top, width, height }, getCanvas(state))
+  if (state.activeTab === 'crop') {
+    if (isSameCrop(part, state.edit.crop)) return
+    changeEdit({ crop: part })
+    commitCloserLook()
+  } else editorStore.setState({ closeUp: zoom === 1 ? null : part })
 }

@@ -4,7 +4,6 @@ import { desktopApi } from '../../shell/desktopApi'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { normalizeCrop } from '../crop/cropGeometry'
-import { getSavedCrop } from '../crop/cropView'
 import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
 import { leaveWindow } from './closeEditor'
 
@@ -44,11 +43,11 @@ function describeEdit(
   state: EditorState,
   { assetId, versionId }: { readonly assetId: string; readonly versionId: string },
 ) {
-  const { transform, filter, adjustments } = state.edit
+  const { crop, transform, filter, adjustments } = state.edit
   return {
     assetId,
     baseVersionId: versionId,
-    crop: normalizeCrop(getSavedCrop(state), getCanvas(state)),
+    crop: normalizeCrop(crop, getCanvas(state)),
     transform,
     filter,
     ...(isAdjustmentsDirty(adjustments) && { adjustments }),
