@@ -614,6 +614,8 @@ export const english = {
   '已保存空间版本 V{0}': 'Saved space version V{0}',
   空间版本保存失败: 'Unable to save space version',
   '已恢复到 V{0}，当前状态已保留': 'Restored V{0}. Previous state preserved',
+  '已恢复到 V{0}，但 {1} 个文件无法恢复，保持原样：{2}':
+    'Restored V{0}, except {1} files that could not be put back: {2}',
   '已保存「{0}」': 'Saved “{0}”',
   '已删除「{0}」': 'Deleted “{0}”',
   '已从画布删除 {0} 个素材': 'Removed {0} assets from canvas',

@@ -44,5 +44,7 @@ export const restoreProjectSpaceVersionResultSchema = z.object({
   version: projectSpaceVersionSchema,
   /** Every asset of the space after the restore. */
   assets: z.array(desktopAssetSchema),
+  /** Files that stay as they are: their content of then is gone, or another file has their name. */
+  unrestoredPaths: z.array(text(1)),
 })
 export type RestoreProjectSpaceVersionResult = z.infer<typeof restoreProjectSpaceVersionResultSchema>

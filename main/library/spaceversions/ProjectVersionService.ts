@@ -7,16 +7,18 @@ import type {
 } from '../../../contracts/spaces/spaceVersionRecords'
 import type { ProjectAssetImportService } from '../importing/ProjectAssetImportService'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
+import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import type { ProjectVersionRepository } from './ProjectVersionRepository'
 
 interface AssetChange {
   readonly assetId: string
   readonly targetVersionId: string
-  readonly originalVersionId: string
+  /** Null for a file that was lost. */
+  readonly originalVersionId: string | null
 }
 
-/** Saves and restores the state of a whole space: its canvas and the confirmed version of every asset. */
+/** Saves and restores the state of a whole space: its canvas and what every file held. */
 export class ProjectVersionService {
   constructor(
     private readonly projects: ProjectRepository,
@@ -38,11 +40,26 @@ export class ProjectVersionService {
     return version
   }
 
-  /** Puts canvas and source files back; the state of before is kept as a version of its own. */
+  /**
+   * Puts canvas and source files back, as far as their contents are still there; the state of before is kept as a version
+   * of its own.
+   */
   async restore(projectId: string, versionId: string): Promise<RestoreProjectSpaceVersionResult> {
-    this.projects.requireById(projectId)
+    const { sourceDirectory } = this.projects.requireById(projectId)
     const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
-    const changes = await this.#planChanges(projectId, assetVersionMap)
+    const changes: AssetChange[] = []
+    const unrestoredPaths: string[] = []
+    for (const { asset, versionId } of this.#findChanged(projectId, assetVersionMap, target.createdAt)) {
+      try {
+        await this.imports.validateVersionForApply(asset.id, versionId)
+        const originalVersionId = await this.#findWayBack(asset)
+        changes.push({ assetId: asset.id, targetVersionId: versionId, originalVersionId })
+      } catch {
+        // Without the space's folder, all of them would seem lost.
+        await resolveSpaceFolder(sourceDirectory)
+        unrestoredPaths.push(asset.sourceRelativePath)
+      }
+    }
     const keptCanvas = this.#keepCanvas(projectId)
 
     const begun: AssetChange[] = []
@@ -62,7 +79,7 @@ export class ProjectVersionService {
       })
       const assets = this.assets.list(projectId)
       // Last, so that a failure finds the canvas as it was.
-      return { canvas: this.projects.saveCanvas(projectId, payload), version, assets }
+      return { canvas: this.projects.saveCanvas(projectId, payload), version, assets, unrestoredPaths }
     } catch (cause) {
       const isUndone = await this.#undo(begun)
       throw new UserError(
@@ -73,46 +90,36 @@ export class ProjectVersionService {
     }
   }
 
-  /** Checks everything that the restore will need, the way back included, before anything changes. */
-  async #planChanges(
+  /** The assets whose file holds something else than it held then. */
+  #findChanged(
     projectId: string,
     assetVersionMap: Readonly<Record<string, string>>,
-  ): Promise<AssetChange[]> {
+    keptAt: string,
+  ): { asset: DesktopAsset; versionId: string }[] {
     const assets = new Map(this.assets.list(projectId).map((asset) => [asset.id, asset]))
-    const changes: AssetChange[] = []
-    for (const [assetId, targetVersionId] of Object.entries(assetVersionMap)) {
+    return Object.entries(assetVersionMap).flatMap(([assetId, versionId]) => {
       const asset = assets.get(assetId)
       if (!asset) throw new UserError('空间版本中的部分图片已不在当前空间，无法完整恢复')
-      if (asset.confirmedVersionId === targetVersionId && !this.#isOverwritten(asset)) continue
-      await this.imports.validateVersionForApply(assetId, targetVersionId)
-      changes.push({ assetId, targetVersionId, originalVersionId: await this.#findWayBack(asset) })
-    }
-    return changes
-  }
-
-  /** Whether the file holds something else than the confirmed version: an edit that nobody has confirmed. */
-  #isOverwritten({ projectId, sourceRelativePath, versions, confirmedVersionId }: DesktopAsset): boolean {
-    if (versions.length < 2) return false
-    const confirmed = versions.find(({ id }) => id === confirmedVersionId)
-    return (
-      this.assets.getSourceIndex(projectId, sourceRelativePath)?.sourceContentHash !== confirmed?.contentHash
-    )
+      const source = this.assets.getSourceState(assetId)
+      const wanted = asset.versions.find(({ id }) => id === versionId)
+      const isAsThen = source?.missingSince
+        ? source.missingSince < keptAt
+        : source?.contentHash === wanted?.contentHash
+      return isAsThen ? [] : [{ asset, versionId }]
+    })
   }
 
   /** The version that the source file holds now, which is often an edit that nobody has confirmed yet. */
-  async #findWayBack(asset: DesktopAsset): Promise<string> {
-    const { id, projectId, sourceRelativePath, versions, confirmedVersionId } = asset
-    const source = this.assets.getSourceIndex(projectId, sourceRelativePath)
-    const held = versions.findLast((version) => version.contentHash === source?.sourceContentHash)
+  async #findWayBack({ id, versions, confirmedVersionId }: DesktopAsset): Promise<string | null> {
+    const source = this.assets.getSourceState(id)
+    if (source?.missingSince) return null
+    const held = versions.findLast(({ contentHash }) => contentHash === source?.contentHash)
     const heldVersionId = held?.id ?? confirmedVersionId
-    try {
-      await this.imports.validateVersionForApply(id, heldVersionId)
-      return heldVersionId
-    } catch {
-      // Damaged files are a reason to restore a space; the confirmed version then has to do.
-      await this.imports.validateVersionForApply(id, confirmedVersionId)
-      return confirmedVersionId
-    }
+    // Damaged files are a reason to restore a space; the confirmed version then has to do.
+    return this.imports.validateVersionForApply(id, heldVersionId).then(
+      () => heldVersionId,
+      () => confirmedVersionId,
+    )
   }
 
   /** Saves the canvas as a version of its own, unless that was done before; answers what is kept now. */
@@ -128,6 +135,8 @@ export class ProjectVersionService {
   async #undo(begun: readonly AssetChange[]): Promise<boolean> {
     let isUndone = true
     for (const { assetId, originalVersionId } of begun.toReversed()) {
+      // A file that has come back may stay.
+      if (originalVersionId === null) continue
       try {
         await this.imports.applyVersion(assetId, originalVersionId)
       } catch {

@@ -23,6 +23,7 @@ import type {
   HashedAssetFile,
   ReferencedSource,
   SourceIndexEntry,
+  SourceState,
   StagedFile,
   VersionToApply,
 } from './versionRecords'
@@ -84,6 +85,11 @@ export class AssetVersionRepository {
       sourceContentHash: source.contentHash,
       workingContentHash: asset.workingContentHash,
     }
+  }
+
+  /** Unlike `getSourceIndex`, which finds whatever file lies at a path now. */
+  getSourceState(assetId: string): SourceState | null {
+    return this.#statements.findSourceState.get(assetId) ?? null
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */

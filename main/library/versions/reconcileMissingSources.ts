@@ -26,7 +26,7 @@ export function reconcileMissingSources(
 export function markMissing(statements: VersionStatements, source: SourceRow, now: string): void {
   const { id, assetId, projectId } = source
   statements.setSourceMissing.run(id)
-  if (statements.hasPendingReviewItem.get(assetId, 'missing')) return
+  if (statements.renewMissingItem.run({ assetId, now }).changes > 0) return
   addReviewItem(
     statements,
     { projectId, assetId, versionId: null, reason: 'source-not-seen-during-reconcile' },

@@ -25,6 +25,12 @@ export interface SourceIndexEntry extends FileState {
   readonly workingContentHash: string | null
 }
 
+/** What an asset's own file holds, or held before it was lost. */
+export interface SourceState {
+  readonly contentHash: string
+  readonly missingSince: string | null
+}
+
 export interface VersionToApply {
   readonly projectId: string
   /** Where the asset's source lies now, not where the version was recorded. */

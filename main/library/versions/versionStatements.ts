@@ -1,7 +1,7 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { AssetRow, ReferencedSource, VersionRow } from './versionRecords'
+import type { AssetRow, ReferencedSource, SourceState, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
 
@@ -103,6 +103,12 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findSource: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ?
       ORDER BY state DESC, last_seen_at DESC LIMIT 1`),
+    findSourceState: database.prepare<[string], SourceState>(`
+      SELECT content_hash AS contentHash, iif(state = 'missing', (
+        SELECT detected_at FROM change_candidates
+        WHERE asset_id = source.asset_id AND kind = 'missing' AND state = 'pending'
+      ), NULL) AS missingSince
+      FROM asset_sources source WHERE asset_id = ?`),
     listPresentSources: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ? AND state = 'present'`),
     findLaterPath: database
@@ -225,11 +231,9 @@ export function prepareVersionStatements(database: ProjectDatabase) {
       INSERT INTO change_candidates (id, project_id, asset_id, asset_version_id, kind, state, confidence,
         evidence, detected_at)
       VALUES (@id, @projectId, @assetId, @versionId, @kind, 'pending', 1, @evidence, @now)`),
-    hasPendingReviewItem: database
-      .prepare<[string, string], number>(
-        "SELECT 1 FROM change_candidates WHERE asset_id = ? AND kind = ? AND state = 'pending'",
-      )
-      .pluck(),
+    renewMissingItem: database.prepare<[{ assetId: string; now: string }]>(`
+      UPDATE change_candidates SET detected_at = @now
+      WHERE asset_id = @assetId AND kind = 'missing' AND state = 'pending'`),
     /** The item of the confirmed version counts as confirmed, every other one of the kind as rejected. */
     resolveReviewItems: database.prepare<
       [{ assetId: string; kind: 'modified' | 'missing'; confirmedVersionId: string | null; now: string }]

@@ -118,11 +118,13 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       return desktopApi.createProjectSpaceVersion({ projectId, payload, name: note.trim() || undefined })
     },
 
-    /** Puts every file back to the version that was kept, and answers the board that was kept with them. */
-    async restoreSpaceVersion(versionId: string): Promise<string> {
-      const { canvas, assets } = await desktopApi.restoreProjectSpaceVersion({ projectId, versionId })
-      await showRecords({ assets })
-      return canvas.payload
+    /** Puts the files back to what they held then. Answers the board that was kept with them. */
+    async restoreSpaceVersion(
+      versionId: string,
+    ): Promise<{ readonly board: string; readonly unrestoredPaths: readonly string[] }> {
+      const result = await desktopApi.restoreProjectSpaceVersion({ projectId, versionId })
+      await showRecords({ assets: result.assets })
+      return { board: result.canvas.payload, unrestoredPaths: result.unrestoredPaths }
     },
   }
 }

@@ -14,6 +14,9 @@ import { isOpenSpace, workspaceStore } from '../workspaceStore'
 
 type Host = Pick<AssetCanvasRuntime, 'actions' | 'onStatus'>
 
+/** In a message that one can still read. */
+const NAMED_FILES = 5
+
 /** Opens or closes the list of kept states, which is read anew each time. */
 export async function showSpaceHistory({ actions, onStatus }: Host, isOpen: boolean): Promise<void> {
   workspaceStore.setState({ spaceHistoryOpen: isOpen, spaceVersionsLoading: isOpen })
@@ -89,9 +92,12 @@ export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<
       onStatus(t('画布保存失败，最近的修改可能未保存'), 'error')
       return
     }
-    const payload = await actions.restoreSpaceVersion(version.id)
-    if (isOpenSpace(projectId)) showRestored(projectId, payload)
-    onStatus(t('已恢复到 V{0}，当前状态已保留', version.ordinal))
+    const { board, unrestoredPaths } = await actions.restoreSpaceVersion(version.id)
+    if (isOpenSpace(projectId)) showRestored(projectId, board)
+    const count = unrestoredPaths.length
+    if (count === 0) return onStatus(t('已恢复到 V{0}，当前状态已保留', version.ordinal))
+    const names = unrestoredPaths.slice(0, NAMED_FILES).join(', ') + (count > NAMED_FILES ? ' …' : '')
+    onStatus(t('已恢复到 V{0}，但 {1} 个文件无法恢复，保持原样：{2}', version.ordinal, count, names), 'error')
   } catch (error) {
     onStatus(readErrorText(error, t('空间版本恢复失败，请重试')), 'error')
   } finally {
