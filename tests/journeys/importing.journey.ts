@@ -65,17 +65,28 @@ test('of files that are there already, each is used or kept beside the old one, 
   await dialog.getByRole('button', { name: '取消' }).click()
   await page.getByText('已取消导入').waitFor()
   expect(readdirSync(join(library, 'Delivery'))).toHaveLength(3)
+
+  // Another picture of that name is kept unless somebody says otherwise.
+  copy('fjord', join(delivery, 'lamp.jpg'))
+  await dropFiles(page, [delivery])
+  await dialog.getByRole('button', { name: '继续导入' }).click()
+  await card('lamp (3).jpg').waitFor()
+  expect(readdirSync(join(library, 'Delivery', 'set #1'))).toHaveLength(1)
 })
 
-test('a picture without a place on disk is pasted, and a text goes to its field', async () => {
-  await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(40, 30)
-    canvas.getContext('2d')?.fillRect(0, 0, 20, 20)
-    const data = new DataTransfer()
-    data.items.add(new File([await canvas.convertToBlob()], 'pasted.png', { type: 'image/png' }))
-    dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
-  })
-  await card('pasted.png').waitFor()
+test('pasted pictures all have the same name, and each gets a free one without a question', async () => {
+  const paste = (width: number) =>
+    page.evaluate(async (width) => {
+      const canvas = new OffscreenCanvas(width, 30)
+      canvas.getContext('2d')?.fillRect(0, 0, 20, 20)
+      const data = new DataTransfer()
+      data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+      dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
+    }, width)
+  await paste(40)
+  await card('image.png').waitFor()
+  await paste(50)
+  await card('image (2).png').waitFor()
 })
 
 test('an empty file is told and holds up no other, whatever they are called', async () => {
@@ -90,7 +101,7 @@ test('an empty file is told and holds up no other, whatever they are called', as
 test('a long import goes on while another space is open, and is cancelled after the return', async () => {
   await dropFiles(page, [many])
   await button('取消导入').waitFor()
-  // A second drop changes nothing.
+  // A second drop waits for its turn.
   await dropFiles(page, [odd])
   application.answerDialogs(delivery)
   await button('导入空间').click()
@@ -100,8 +111,11 @@ test('a long import goes on while another space is open, and is cancelled after 
   await page.locator('.progress-strip', { hasText: /正在导入[1-9]/ }).waitFor({ timeout: 60_000 })
   await button('取消导入').click()
   await page.getByText('已取消导入').waitFor()
+  const question = page.getByRole('dialog', { name: '处理重复文件' })
+  await question.getByRole('button', { name: '取消' }).click()
+  await question.waitFor({ state: 'detached' })
   const count = readdirSync(join(library, 'Many')).length
   expect(count).toBeLessThan(400)
-  await page.locator('.space-row-active', { hasText: `${count + 6} 个` }).waitFor()
+  await page.locator('.space-row-active', { hasText: `${count + 8} 个` }).waitFor()
   expect(application.consoleErrors).toEqual([])
 })

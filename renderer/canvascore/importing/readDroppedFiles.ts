@@ -4,6 +4,8 @@ export interface DroppedFile {
   readonly file: File
   /** Path inside the drop, separated by "/": the file's name alone, or with the folders it was dropped in. */
   readonly relativePath?: string
+  /** Clipboards call all pictures alike: their names say nothing about what is in the space already. */
+  readonly isPasted?: boolean
 }
 
 /** Most file reads at once on a page, and the folder entries that are read together. */

@@ -13,5 +13,5 @@ export function getClipboardImageFiles(data: DataTransfer | null): DroppedFile[]
   const files = items.length > 0 ? items : Array.from(data?.files ?? [])
   return files
     .filter(({ type, name }) => /^image\//i.test(type) || CLIPBOARD_IMAGE_EXTENSIONS.has(fileExtension(name)))
-    .map((file) => ({ file }))
+    .map((file) => ({ file, isPasted: true }))
 }

@@ -1,4 +1,7 @@
-import type { ImportConflictResolution } from '../../../contracts/assets/importRecords'
+import type {
+  ImportConflictResolution,
+  ProjectAssetImportConflict,
+} from '../../../contracts/assets/importRecords'
 import type { ProjectImportOutcome } from '../../canvascore/importing/ProjectImportOutcome'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { isSupportedAssetFile } from '../../canvascore/importing/supportedFiles'
@@ -16,6 +19,8 @@ interface RunningImport {
   readonly controller: AbortController
   /** Answers the question about duplicates; without answers the import ends. */
   answer?(resolutions: readonly ImportConflictResolution[] | null): void
+  /** Start the imports that were asked for meanwhile, in their order. */
+  next: (() => void)[]
 }
 
 /** By the space's identifier; what views see of them lies in the store. */
@@ -28,20 +33,28 @@ function change(projectId: string, state: Partial<ImportState>): void {
   })
 }
 
-/** Imports files into a space, asks about duplicates, and says what has come of it. One import a space at a time. */
+/**
+ * Imports files into a space, asks about duplicates, and says what has come of it. A space has one import at a time;
+ * further ones wait for their turn.
+ */
 export async function importFiles(
   projectId: string,
   inputs: readonly DroppedFile[],
   report?: ReportImport,
 ): Promise<void> {
-  if (running.has(projectId)) return
   const files = inputs.filter(({ file }) => isSupportedAssetFile(file))
   const ignored = inputs.length - files.length
   if (files.length === 0) {
     showMessage(ignored > 0 ? t('已忽略 {0} 个不支持或隐藏的文件', ignored) : t('没有可导入的文件'))
     return
   }
-  const job: RunningImport = { controller: new AbortController() }
+  const earlier = running.get(projectId)
+  if (earlier) {
+    earlier.next.push(() => void importFiles(projectId, inputs, report))
+    showMessage(t('当前导入结束后，将继续导入 {0} 个文件', files.length))
+    return
+  }
+  const job: RunningImport = { controller: new AbortController(), next: [] }
   running.set(projectId, job)
   const first: ImportState = {
     phase: 'preparing',
@@ -67,6 +80,8 @@ export async function importFiles(
       rest.delete(projectId)
       return { imports: rest }
     })
+    // The first one runs from here on, and the others wait for it.
+    for (const start of job.next) start()
   }
 }
 
@@ -90,15 +105,38 @@ async function importWithAnswers(
     const outcome = await importProjectFiles(projectId, files, options, resolutions)
     if (outcome.isCancelled) return null
     if (outcome.conflicts.length === 0) return outcome
-    const answers = await new Promise<readonly ImportConflictResolution[] | null>((resolve) => {
-      job.answer = resolve
-      change(projectId, { conflicts: outcome.conflicts, choices: new Map() })
-    })
-    job.answer = undefined
-    change(projectId, { conflicts: [], done: 0, phase: 'importing' })
+    const isPasted = ({ fileIndex }: ProjectAssetImportConflict) => files[fileIndex]?.isPasted
+    const pasted = outcome.conflicts.filter(isPasted)
+    const conflicts = outcome.conflicts.filter((conflict) => !isPasted(conflict))
+    const answers = conflicts.length === 0 ? [] : await askAboutConflicts(projectId, conflicts, job)
     if (!answers) return null
-    resolutions = answers
+    resolutions = [...answers, ...pasted.map((conflict) => resolveConflict(conflict, 'keep-both'))]
   }
+}
+
+async function askAboutConflicts(
+  projectId: string,
+  conflicts: readonly ProjectAssetImportConflict[],
+  job: RunningImport,
+): Promise<readonly ImportConflictResolution[] | null> {
+  const answers = await new Promise<readonly ImportConflictResolution[] | null>((resolve) => {
+    job.answer = resolve
+    // Of two different files that share a name, nobody loses one by pressing Enter.
+    const choices = conflicts.map(
+      ({ fileIndex, sameContent }) => [fileIndex, sameContent ? 'use-existing' : 'keep-both'] as const,
+    )
+    change(projectId, { conflicts, choices: new Map(choices) })
+  })
+  job.answer = undefined
+  change(projectId, { conflicts: [], done: 0, phase: 'importing' })
+  return answers
+}
+
+function resolveConflict(
+  { fileIndex, relativePath }: ProjectAssetImportConflict,
+  action: ConflictAction,
+): ImportConflictResolution {
+  return { fileIndex, relativePath, action }
 }
 
 function reportOutcome({ importedCount, failures, skipped }: ProjectImportOutcome, ignored: number): void {
@@ -131,17 +169,17 @@ export function chooseForConflict(projectId: string, fileIndex: number, action: 
 /** Goes on with what is chosen, or ends the import. */
 export function answerConflicts(projectId: string, goesOn: boolean): void {
   const state = appStore.getState().imports.get(projectId)
-  const resolutions = state?.conflicts.map(({ fileIndex, relativePath }) => ({
-    fileIndex,
-    relativePath,
-    action: state.choices.get(fileIndex) ?? 'use-existing',
-  }))
+  const resolutions = state?.conflicts.map((conflict) =>
+    resolveConflict(conflict, state.choices.get(conflict.fileIndex) ?? 'use-existing'),
+  )
   running.get(projectId)?.answer?.((goesOn && resolutions) || null)
 }
 
 /** The space is gone: nothing more comes into it. */
 export function endImport(projectId: string): void {
   const job = running.get(projectId)
-  job?.controller.abort()
-  job?.answer?.(null)
+  if (!job) return
+  job.next = []
+  job.controller.abort()
+  job.answer?.(null)
 }
