@@ -49,7 +49,7 @@ export const english = {
   切换网格视图: 'Switch layout',
   方向键导航: 'Move between assets',
   通用与窗口: 'General and windows',
-  '关闭弹窗 / 收起侧栏': 'Close dialog or collapse sidebar',
+  关闭弹窗: 'Close dialog',
   图片编辑: 'Image editing',
   保存编辑结果: 'Save edits',
   撤销修改: 'Undo edit',

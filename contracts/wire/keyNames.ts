@@ -31,8 +31,23 @@ function nameOfKey(key: string, modifiers: Omit<KeyPress, 'key' | 'code'>): stri
   return names.filter(Boolean).join('+')
 }
 
+/** Signs by their places, for keyboards that write another script there. */
+const signs: Readonly<Record<string, string>> = {
+  comma: ',',
+  period: '.',
+  slash: '/',
+  backslash: '\\',
+  minus: '-',
+  equal: '=',
+  bracketleft: '[',
+  bracketright: ']',
+}
+
 /** Shortcuts follow the letter on the key, also where the keyboard writes another script. */
 function readLatinKey({ key, code }: KeyPress): string {
-  const isLatin = /^[\u0020-\u007e]+$/.test(key)
-  return (isLatin ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase()
+  if (key === ' ') return 'space'
+  if (/^[\u0020-\u007e]+$/.test(key) && key !== 'Unidentified') return key.toLowerCase()
+  const place = code.replace(/^(Key|Digit)/, '').toLowerCase()
+  // Where others have signs, German and French keyboards have letters of their own.
+  return /\p{Script=Latin}/u.test(key) ? place : (signs[place] ?? place)
 }

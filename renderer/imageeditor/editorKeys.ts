@@ -1,32 +1,27 @@
 import { useEffect } from 'react'
-import { nameOfKeyPress } from '../../contracts/wire/keyNames'
-import { useKeyLayer } from '../shell/kit/keyLayers'
+import { once, useKeyLayer } from '../shell/kit/keyLayers'
+import type { ShortcutKeys } from '../shell/kit/shortcuts'
+import { resetZoom } from './crop/cropStage'
 import { redo, undo } from './editorHistory'
 import { editorStore } from './editorStore'
 import { pressCompare, releaseCompare } from './look/compareOperations'
 import { requestClose } from './saving/closeEditor'
 import { requestSave } from './saving/saveEdit'
 
-const keys: Readonly<Record<string, () => void>> = {
+const keys = {
   escape: requestClose,
   'mod+s': requestSave,
   'mod+z': undo,
   'mod+shift+z': redo,
   'mod+y': redo,
   'mod+,': () => editorStore.setState({ isSettingsOpen: true }),
-}
+  o: resetZoom,
+  '\\': once(pressCompare),
+} satisfies ShortcutKeys<'editor'>
 
 /** An open dialog keeps the keys. */
 export function useEditorKeys(): void {
-  useKeyLayer(true, {
-    last(event) {
-      if (event.key === '\\' && !event.repeat) pressCompare()
-      const run = keys[nameOfKeyPress(event).replace(/^(shift\+)?(?:ctrl|meta)\+/, 'mod+$1')]
-      if (!run) return
-      event.preventDefault()
-      run()
-    },
-  })
+  useKeyLayer(true, { last: keys })
   useEffect(() => {
     const release = (event: KeyboardEvent) => {
       if (event.key === '\\') releaseCompare()

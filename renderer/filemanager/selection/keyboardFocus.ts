@@ -1,7 +1,9 @@
 import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
-import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
+import { isEditable } from '../../shell/kit/isEditable'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import type { ShortcutKeys } from '../../shell/kit/shortcuts'
 import { useStore } from '../../shell/store/createStore'
 import { requestRename } from '../actions/renameFile'
 import { fileManagerStore } from '../fileManagerStore'
@@ -9,11 +11,7 @@ import { findScrollKeyTop } from '../scrolling/scrollKeys'
 import { scrollSource } from '../scrolling/scrollSource'
 import { updatePreference } from '../viewMemory'
 import { LAYOUT_MODES } from '../viewOptions'
-import {
-  getDirectionalFileManagerButton,
-  getFileManagerNavigationDirection,
-  type NavigationDirection,
-} from './nextItem'
+import { getDirectionalFileManagerButton, type NavigationDirection } from './nextItem'
 import { findItem, findPointedElementId, isInHeading, listItems, readItemId } from './pointerTarget'
 import { selectAll, toggleElementSelection, toggleSelectionMode } from './selection'
 
@@ -53,33 +51,29 @@ export function useFileKeys(surface: FileSurface): void {
   const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
   useEffect(watchFocus, [])
   useKeyLayer(!isPreviewOpen, {
-    first(event) {
-      const { selectionMode } = fileManagerStore.getState()
-      if (event.key === 'Escape' && selectionMode) {
-        event.preventDefault()
-        toggleSelectionMode()
-        return
-      }
-      const viewport = surface.viewport.current
-      if (!viewport || surface.currentEntries.length === 0 || isEditable(event.target)) return
-      if (isCommandKey(event, 'a')) {
-        event.preventDefault()
-        selectAll(surface.currentEntries)
-      }
-      if (event.altKey || event.ctrlKey || event.metaKey) return
-      const arrangement = LAYOUT_MODES[Number(event.key) - 1]
-      if (arrangement) updatePreference({ layoutMode: arrangement.value })
-      if (event.key === 'F2' && !selectionMode) renameFocusedFile(surface, event)
-      const direction = getFileManagerNavigationDirection(event.key, event.code)
-      const isForFiles =
-        !isInHeading(event.target) && (viewport.contains(event.target as Node) || isPageFocused())
-      if (direction && isForFiles) walk(surface, viewport, event, direction)
-      else if (isForFiles) scrollByKey(event)
-      // A focused button answers Space itself.
-      if (event.key === ' ' && !document.activeElement?.closest('button')) {
-        chooseOrOpen(surface, viewport, event)
-      }
-    },
+    first: { escape: () => fileManagerStore.getState().selectionMode && toggleSelectionMode() },
+  })
+  const walkTo = (direction: NavigationDirection) => (event: KeyboardEvent) =>
+    isForFiles(event, surface) && walk(surface, direction)
+  const scroll = (event: KeyboardEvent) => isForFiles(event, surface) && scrollByKey(event)
+  useKeyLayer(!isPreviewOpen && surface.currentEntries.length > 0, {
+    ignores: isEditable,
+    first: {
+      space: () => chooseOrOpen(surface),
+      'mod+a': () => selectAll(surface.currentEntries),
+      1: () => arrange(0),
+      2: () => arrange(1),
+      3: () => arrange(2),
+      arrowup: walkTo('up'),
+      arrowdown: walkTo('down'),
+      arrowleft: walkTo('left'),
+      arrowright: walkTo('right'),
+      home: scroll,
+      end: scroll,
+      pageup: scroll,
+      pagedown: scroll,
+      f2: (event) => renameFocusedFile(surface, event),
+    } satisfies ShortcutKeys<'files'>,
   })
 }
 
@@ -117,47 +111,48 @@ export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 
   }, [pendingFocusId, currentEntries, viewport])
 }
 
-function renameFocusedFile({ currentEntries }: FileSurface, event: KeyboardEvent): void {
-  const focusedId =
-    readItemId(event.target) ??
-    readItemId(document.activeElement) ??
-    fileManagerStore.getState().focusedElementId
-  const entry = currentEntries.find(({ item }) => item.id === focusedId)
-  if (!entry) return
-  event.preventDefault()
-  requestRename(entry.item)
+function arrange(index: 0 | 1 | 2): void {
+  updatePreference({ layoutMode: LAYOUT_MODES[index].value })
 }
 
-function walk(
-  { currentEntries }: FileSurface,
-  viewport: HTMLElement,
-  event: KeyboardEvent,
-  direction: NavigationDirection,
-): void {
+function renameFocusedFile({ currentEntries }: FileSurface, event: KeyboardEvent): boolean {
+  const { focusedElementId, selectionMode } = fileManagerStore.getState()
+  const focusedId = readItemId(event.target) ?? readItemId(document.activeElement) ?? focusedElementId
+  const entry = currentEntries.find(({ item }) => item.id === focusedId)
+  if (!entry || selectionMode) return false
+  requestRename(entry.item)
+  return true
+}
+
+/** Keys that move through the files leave other controls alone. */
+function isForFiles({ target }: KeyboardEvent, { viewport }: FileSurface): boolean {
+  return !isInHeading(target) && (viewport.current?.contains(target as Node) || isPageFocused())
+}
+
+function walk({ viewport, currentEntries }: FileSurface, direction: NavigationDirection): boolean {
+  if (!viewport.current) return false
   const focusedId = fileManagerStore.getState().focusedElementId ?? readKeyboardFocusedId()
   if (!focusedId) {
     // The first key only shows where the keyboard is.
-    const startId = findPointedElementId(viewport) ?? currentEntries[0]?.item.id
-    if (!startId) return
-    event.preventDefault()
-    focusFile(startId)
-    return
+    const startId = findPointedElementId(viewport.current) ?? currentEntries[0]?.item.id
+    if (startId) focusFile(startId)
+    return startId !== undefined
   }
-  const current = findItem(viewport, focusedId)
-  if (!current) return
-  event.preventDefault()
-  const button = getDirectionalFileManagerButton(current, listItems(viewport), direction)
+  const current = findItem(viewport.current, focusedId)
+  if (!current) return false
+  const button = getDirectionalFileManagerButton(current, listItems(viewport.current), direction)
   const nextId = button ? readItemId(button) : findNeighbourId(currentEntries, focusedId, direction)
   if (nextId) focusFile(nextId)
+  return true
 }
 
 /** The browser itself would scroll only what has the focus, and lose its way as files are drawn. */
-function scrollByKey(event: KeyboardEvent): void {
+function scrollByKey(event: KeyboardEvent): boolean {
   const state = scrollSource.read()
   const top = state && findScrollKeyTop(event.key, state)
-  if (top === null || top === undefined) return
-  event.preventDefault()
+  if (top === null || top === undefined) return false
   scrollSource.scrollTo(top)
+  return true
 }
 
 /** Where nothing lies in the direction, the order of the files leads on: from the end of a row to the next. */
@@ -171,21 +166,18 @@ function findNeighbourId(
   return index < 0 ? undefined : entries[index + step]?.item.id
 }
 
-/** Space for the file that the keyboard or the pointer is on. */
-function chooseOrOpen(
-  { currentEntries, onOpen }: FileSurface,
-  viewport: HTMLElement,
-  event: KeyboardEvent,
-): void {
+/** Space for the file that the keyboard or the pointer is on. A focused button answers it itself. */
+function chooseOrOpen({ viewport, currentEntries, onOpen }: FileSurface): boolean {
+  if (!viewport.current || document.activeElement?.closest('button')) return false
   const { focusedElementId, selectionMode } = fileManagerStore.getState()
-  const elementId = focusedElementId ?? findPointedElementId(viewport) ?? currentEntries[0]?.item.id
+  const elementId = focusedElementId ?? findPointedElementId(viewport.current) ?? currentEntries[0]?.item.id
   const entry = currentEntries.find(({ item }) => item.id === elementId)
-  const button = entry && findItem(viewport, entry.item.id)
-  if (!button) return
-  event.preventDefault()
+  const button = entry && findItem(viewport.current, entry.item.id)
+  if (!button) return false
   button.focus({ preventScroll: true })
   if (selectionMode) toggleElementSelection(entry.item.id)
   else onOpen(entry.item)
+  return true
 }
 
 /** An item that the Tab key has reached, and not one that was clicked. */
@@ -208,11 +200,4 @@ function watchFocus(): () => void {
 function isPageFocused(): boolean {
   const focused = document.activeElement
   return !isFocusShown || !focused || focused === document.body || focused === document.documentElement
-}
-
-function isEditable(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(target.tagName))
-  )
 }

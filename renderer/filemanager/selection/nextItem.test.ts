@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findNextPlace, getFileManagerNavigationDirection } from './nextItem'
+import { findNextPlace } from './nextItem'
 
 const place = (left: number, top: number, width: number, height: number) => ({
   left,
@@ -33,13 +33,4 @@ test.each([
   [4, 'up', 2],
 ] as const)('from place %i %s lies %s', (from, direction, to) => {
   expect(findNextPlace(places, from, direction)).toBe(to)
-})
-
-test.each([
-  ['ArrowLeft', '', 'left'],
-  ['Unidentified', 'ArrowUp', 'up'],
-  ['Down', '', 'down'],
-  ['a', 'KeyA', null],
-])('key "%s" with code "%s" moves %s', (key, code, direction) => {
-  expect(getFileManagerNavigationDirection(key, code)).toBe(direction)
 })

@@ -2,16 +2,6 @@ export type NavigationDirection = 'left' | 'right' | 'up' | 'down'
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
-const directions = ['left', 'right', 'up', 'down'] as const
-
-/** The direction of an arrow key, by its name or its place on the keyboard. */
-export function getFileManagerNavigationDirection(key: string, code: string): NavigationDirection | null {
-  const names = [key.toLowerCase(), code.toLowerCase()]
-  return (
-    directions.find((direction) => names.includes(`arrow${direction}`) || names.includes(direction)) ?? null
-  )
-}
-
 /** The item button that lies next to the current one on screen. */
 export function getDirectionalFileManagerButton(
   current: HTMLElement,

@@ -3,7 +3,8 @@ import { flushSync } from 'react-dom'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
-import { isCommandKey, useKeyLayer } from '../../shell/kit/keyLayers'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import type { ShortcutKeys } from '../../shell/kit/shortcuts'
 import { useStore } from '../../shell/store/createStore'
 import { changeFilters, setElementsVisible } from '../entries/filters'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -40,16 +41,13 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
   const isPending = host.directoryPending ?? false
   const searchField = useRef<HTMLInputElement>(null)
   const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
-  useKeyLayer(!isPreviewOpen, {
-    last(event) {
-      if (!isCommandKey(event, 'f')) return
-      event.preventDefault()
-      // A closed sidebar takes no focus.
-      if (!fileManagerStore.getState().sidebarOpen) flushSync(toggleSidebar)
-      searchField.current?.focus()
-      searchField.current?.select()
-    },
-  })
+  const enterSearch = () => {
+    // A closed sidebar takes no focus.
+    if (!fileManagerStore.getState().sidebarOpen) flushSync(toggleSidebar)
+    searchField.current?.focus()
+    searchField.current?.select()
+  }
+  useKeyLayer(!isPreviewOpen, { last: { 'mod+f': enterSearch } satisfies ShortcutKeys<'search'> })
   return (
     <ResizableSidebar>
       <CanvasStructurePanel

@@ -30,13 +30,7 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
     window.addEventListener('pointerdown', closeOutside, true)
     return () => window.removeEventListener('pointerdown', closeOutside, true)
   }, [close])
-  useKeyLayer(true, {
-    first(event) {
-      if (event.key !== 'Escape') return
-      event.preventDefault()
-      onClose()
-    },
-  })
+  useKeyLayer(true, { first: { escape: onClose } })
 
   const follow = (event: PointerEvent<HTMLElement>) => {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { SpinePreviewScene } from '../../canvascore/previews/SpinePreviewScene'
-import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
 import { prefersStillness } from '../opening/flight'
@@ -16,6 +16,8 @@ import './SpineRenderer.css'
 
 const ZOOM_LIMITS = { min: 0.25, max: 5 }
 const KEY_ZOOM_FACTOR = 1.2
+const zoomIn = () => zoomBy(KEY_ZOOM_FACTOR)
+const zoomKeys = { '+': zoomIn, '=': zoomIn, '-': () => zoomBy(1 / KEY_ZOOM_FACTOR) }
 /** What a figure does first, if it can. */
 const FIRST_ANIMATIONS = ['idle', 'walk']
 
@@ -55,13 +57,11 @@ export function SpineRenderer(props: ContentRendererProps) {
   const toggle = () => {
     if (animation) previewStore.setState(({ isPlaying }) => ({ isPlaying: !isPlaying }))
   }
+  // The space bar plays wherever it has no other meaning, the other keys on the stage itself.
+  useKeyLayer(scene !== undefined, { ignores: answersSpace, first: { space: once(toggle) } })
   useKeyLayer(scene !== undefined, {
-    first(event) {
-      const action = getKeyAction(event, event.target === stage.current, toggle)
-      if (!action) return
-      event.preventDefault()
-      if (action !== toggle || !event.repeat) action()
-    },
+    ignores: (target) => target !== stage.current,
+    first: { enter: once(toggle), ...zoomKeys },
   })
 
   return (
@@ -115,19 +115,6 @@ function useScene(props: ContentRendererProps): SpinePreviewScene | undefined {
   return scene
 }
 
-/** Keys of the stage itself, and the space bar wherever it has no other meaning. */
-function getKeyAction(
-  event: KeyboardEvent,
-  isOnStage: boolean,
-  toggle: () => void,
-): (() => void) | undefined {
-  const { key, target } = event
-  if (key === ' ') {
-    const isTaken = target instanceof Element && target.closest('button, input, textarea, [contenteditable]')
-    return isTaken ? undefined : toggle
-  }
-  if (!isOnStage) return undefined
-  if (key === 'Enter') return toggle
-  if (key === '+' || key === '=') return () => zoomBy(KEY_ZOOM_FACTOR)
-  return key === '-' ? () => zoomBy(1 / KEY_ZOOM_FACTOR) : undefined
+function answersSpace(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('button, input, textarea, [contenteditable]') !== null
 }

@@ -1,8 +1,19 @@
-import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { getMedia, togglePlayback } from './mediaPlayback'
 import { zoomBy } from './zoomAndPan'
 
 const KEY_ZOOM_FACTOR = 1.25
+
+const zoomIn = () => zoomBy(KEY_ZOOM_FACTOR)
+const zoomOut = () => zoomBy(1 / KEY_ZOOM_FACTOR)
+const zoomKeys = {
+  '+': zoomIn,
+  '=': zoomIn,
+  '-': zoomOut,
+  'mod++': zoomIn,
+  'mod+=': zoomIn,
+  'mod+-': zoomOut,
+}
 
 export interface PreviewKeyActions {
   close(): void
@@ -13,27 +24,22 @@ export interface PreviewKeyActions {
 
 /** Every key of the preview but those of its fields and sliders, which answer themselves. */
 export function usePreviewKeys(isOpen: boolean, { close, deleteFile, step }: PreviewKeyActions): void {
-  const actions: Readonly<Record<string, (() => void) | undefined>> = {
-    Escape: close,
-    Backspace: deleteFile,
-    Delete: deleteFile,
-    ' ': togglePlayback,
-    '+': () => zoomBy(KEY_ZOOM_FACTOR),
-    '=': () => zoomBy(KEY_ZOOM_FACTOR),
-    '-': () => zoomBy(1 / KEY_ZOOM_FACTOR),
-    ArrowRight: () => step(1),
-    ArrowDown: () => step(1),
-    ArrowLeft: () => step(-1),
-    ArrowUp: () => step(-1),
-  }
+  const askToDelete = deleteFile && once(deleteFile)
+  const next = () => step(1)
+  const previous = () => step(-1)
   useKeyLayer(isOpen, {
-    first(event) {
-      const action = actions[event.key]
-      if (!action || answersItself(event.target) || (action === togglePlayback && getMedia() === null)) return
-      event.preventDefault()
-      // Of a held key, only steps and zooms repeat: one press deletes one file.
-      if (event.repeat && (action === close || action === deleteFile || action === togglePlayback)) return
-      action()
+    ignores: answersItself,
+    first: {
+      escape: once(close),
+      delete: askToDelete,
+      backspace: askToDelete,
+      'mod+backspace': askToDelete,
+      space: (event) => getMedia() !== null && (event.repeat || togglePlayback()),
+      ...zoomKeys,
+      arrowright: next,
+      arrowdown: next,
+      arrowleft: previous,
+      arrowup: previous,
     },
   })
 }

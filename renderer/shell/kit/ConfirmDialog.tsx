@@ -62,10 +62,10 @@ export function ConfirmDialog({
   const confirmButton = useRef<HTMLButtonElement>(null)
 
   const confirmByEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !enableEnterConfirm || keepsEnter(event, confirmButton.current)) return
-    event.preventDefault()
+    if (!enableEnterConfirm || keepsEnter(event, confirmButton.current)) return false
     // A key still held from what opened the dialog decides nothing.
     if (!event.repeat && !confirmDisabled && !confirmLoading) onConfirm()
+    return true
   }
 
   return (
@@ -74,7 +74,7 @@ export function ConfirmDialog({
       maxWidth={maxWidth}
       buttonAppearance={buttonAppearance}
       describedBy={description ? descriptionId : undefined}
-      onFirstKey={confirmByEnter}
+      firstKeys={{ enter: confirmByEnter }}
     >
       <div className={joinClasses('confirm-dialog', bodyClassName)}>
         {description && (

@@ -69,23 +69,15 @@ export function ContextMenu({ place, items, onClose, label, heading, className }
   useDialogFocus(menu, open, mounted)
   useKeyLayer(open, {
     covers: true,
-    first(event) {
-      const rows = [...(menu.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
-      const now = rows.indexOf(document.activeElement as HTMLElement)
-      const steps: Partial<Record<string, number>> = {
-        ArrowDown: now + 1,
-        ArrowUp: now < 0 ? -1 : now - 1,
-        Home: 0,
-        End: -1,
-      }
-      const step = steps[event.key]
-      const isGroup = rows[now]?.ariaHasPopup === 'menu'
-      if (step !== undefined) rows.at(step % rows.length)?.focus()
-      else if (event.key === 'ArrowRight' && isGroup) rows[now]?.click()
-      else if (event.key === 'ArrowLeft' && place?.opener) onClose()
-      else if (event.key === 'Escape' || event.key === 'Tab') onClose()
-      else return
-      event.preventDefault()
+    first: {
+      arrowdown: () => focusRow(menu.current, (now) => now + 1),
+      arrowup: () => focusRow(menu.current, (now) => (now < 0 ? -1 : now - 1)),
+      home: () => focusRow(menu.current, () => 0),
+      end: () => focusRow(menu.current, () => -1),
+      arrowright: openFocusedGroup,
+      arrowleft: place?.opener && onClose,
+      escape: onClose,
+      tab: onClose,
     },
   })
 
@@ -190,6 +182,19 @@ export function ContextMenu({ place, items, onClose, label, heading, className }
       )}
     </>
   )
+}
+
+function focusRow(menu: HTMLElement | null, findNext: (now: number) => number): void {
+  const rows = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
+  const now = rows.indexOf(document.activeElement as HTMLElement)
+  rows.at(findNext(now) % rows.length)?.focus()
+}
+
+function openFocusedGroup(): boolean {
+  const row = document.activeElement
+  if (!(row instanceof HTMLElement) || row.ariaHasPopup !== 'menu') return false
+  row.click()
+  return true
 }
 
 /** To the right of the row, or to the left where the window ends. */

@@ -3,12 +3,14 @@ import { createPortal } from 'react-dom'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import { CloseButton } from './CloseButton'
+import type { KeyTable } from './findKey'
 import type { GlassButtonProps } from './GlassButton'
 import { GlassSurface } from './GlassSurface'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
 import './Modal.css'
+import type { ShortcutKeys } from './shortcuts'
 import { keepTabInside, useDialogFocus } from './useDialogFocus'
 import { usePresence } from './usePresence'
 
@@ -36,12 +38,12 @@ export interface ModalProps {
   layerClassName?: string
   backdropClassName?: string
   style?: CSSProperties
-  /** Hears each key before the focused element does. */
-  onFirstKey?(event: KeyboardEvent): void
+  /** Heard before the focused element hears the key. */
+  firstKeys?: KeyTable
 }
 
 export function Modal(props: ModalProps) {
-  const { open, onClose, onAfterClose, onFirstKey } = props
+  const { open, onClose, onAfterClose, firstKeys } = props
   useAppLanguage()
   const panel = useRef<HTMLDivElement>(null)
   const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION, onAfterClose)
@@ -49,15 +51,8 @@ export function Modal(props: ModalProps) {
   useBodyWithoutScrolling(mounted)
   useKeyLayer(open, {
     covers: true,
-    first(event) {
-      onFirstKey?.(event)
-      keepTabInside(panel.current, event)
-    },
-    last(event) {
-      if (event.key !== 'Escape') return
-      event.preventDefault()
-      onClose()
-    },
+    first: { tab: (event) => keepTabInside(panel.current, event), ...firstKeys },
+    last: { escape: onClose } satisfies ShortcutKeys<'dialogs'>,
   })
 
   // While it fades out, the panel shows what it showed last: hosts clear their data as soon as they close it.

@@ -49,11 +49,7 @@ export function Popover({
   }, [open])
   useKeyLayer(open, {
     covers: true,
-    first(event) {
-      if (event.key !== 'Escape') return
-      event.preventDefault()
-      onOpenChange(false)
-    },
+    first: { escape: () => onOpenChange(false) },
   })
   return (
     <Anchored.Root open={open} onOpenChange={onOpenChange}>

@@ -1,13 +1,17 @@
 import { useLayoutEffect, useMemo } from 'react'
-import { nameOfKeyPress } from '../../../contracts/wire/keyNames'
+import { findKey, type KeyTable } from './findKey'
 import { isEditable } from './isEditable'
 import { useLatest } from './useLatest'
 
+const undoKeys = { 'mod+z': true, 'mod+shift+z': true, 'mod+y': true }
+
 export interface KeyLayer {
-  /** Hears a key before the focused element does. */
-  first?(event: KeyboardEvent): void
-  /** Hears a key afterwards, unless somebody has handled it (`preventDefault`). */
-  last?(event: KeyboardEvent): void
+  /** Heard before the focused element hears the key. */
+  first?: KeyTable
+  /** Heard afterwards, unless somebody has handled the key (`preventDefault`). */
+  last?: KeyTable
+  /** Elements that answer their keys themselves. */
+  ignores?(target: EventTarget | null): boolean
   /** Keeps keys from all that lies beneath, as a dialog does. */
   covers?: boolean
 }
@@ -50,9 +54,11 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
   }, [open, order, latest])
 }
 
-/** Whether this key was pressed with Ctrl or Command, and nothing else. */
-export function isCommandKey(event: KeyboardEvent, key: string): boolean {
-  return [`ctrl+${key}`, `meta+${key}`].includes(nameOfKeyPress(event))
+/** For a key that does nothing more while it is held. */
+export function once(run: () => void): (event: KeyboardEvent) => void {
+  return (event) => {
+    if (!event.repeat) run()
+  }
 }
 
 function listen(): void {
@@ -66,22 +72,22 @@ function stopListening(): void {
 }
 
 function hearFirst(event: KeyboardEvent): void {
-  passDown(event, (layer) => layer.first?.(event))
+  passDown(event, 'first')
 }
 
 function hearLast(event: KeyboardEvent): void {
-  passDown(event, (layer) => layer.last?.(event))
+  passDown(event, 'last')
   // The browser would take back what was last written in any field, even in one behind a dialog.
-  const isUndo = (event.ctrlKey || event.metaKey) && ['z', 'y'].includes(event.key.toLowerCase())
-  if (isUndo && !isEditable(event.target)) event.preventDefault()
+  if (!isEditable(event.target) && findKey(undoKeys, event)) event.preventDefault()
 }
 
-function passDown(event: KeyboardEvent, tell: (layer: KeyLayer) => void): void {
+function passDown(event: KeyboardEvent, turn: 'first' | 'last'): void {
   // Some input methods mark their last key only by the code 229.
   if (event.isComposing || event.keyCode === 229) return
   for (const { current } of layers.toReversed()) {
     if (event.defaultPrevented) return
-    tell(current)
+    const run = current.ignores?.(event.target) ? undefined : findKey(current[turn] ?? {}, event)
+    if (run && run(event) !== false) event.preventDefault()
     if (current.covers) return
   }
 }

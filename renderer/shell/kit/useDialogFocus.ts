@@ -39,9 +39,9 @@ export function giveFocusBack(surface: HTMLElement | null, before: Element | nul
   if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true })
 }
 
-/** Tab goes round inside the surface. */
-export function keepTabInside(surface: HTMLElement | null, event: KeyboardEvent): void {
-  if (event.key !== 'Tab' || !surface) return
+/** What the Tab key does in a dialog: it goes round inside the surface. */
+export function keepTabInside(surface: HTMLElement | null, event: KeyboardEvent): boolean {
+  if (!surface) return false
   const stops = [
     ...surface.querySelectorAll<HTMLElement>('button, input, textarea, select, a[href], [tabindex]'),
   ].filter((element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility())
@@ -49,8 +49,8 @@ export function keepTabInside(surface: HTMLElement | null, event: KeyboardEvent)
   const last = stops.at(-1)
   const now = document.activeElement
   const leaves = event.shiftKey ? now === first || now === surface : now === last
-  if (surface.contains(now) && !leaves) return
-  event.preventDefault()
+  if (surface.contains(now) && !leaves) return false
   const next = event.shiftKey ? last : first
   next?.focus()
+  return true
 }

@@ -2,7 +2,7 @@ import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { joinClasses } from '../kit/joinClasses'
 import { keepEventsInside } from '../kit/keepEventsInside'
-import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
+import { useKeyLayer } from '../kit/keyLayers'
 import { MODAL_EXIT_DURATION, useBodyWithoutScrolling } from '../kit/Modal'
 import { keepTabInside, useDialogFocus } from '../kit/useDialogFocus'
 import { usePresence } from '../kit/usePresence'
@@ -42,13 +42,8 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
   useDialogFocus(panel, open, mounted)
   useKeyLayer(open, {
     covers: true,
-    first: (event) => keepTabInside(panel.current, event),
-    last(event) {
-      const closes = event.key === 'Escape' || isCommandKey(event, ',')
-      if (!closes) return
-      event.preventDefault()
-      onClose()
-    },
+    first: { tab: (event) => keepTabInside(panel.current, event) },
+    last: { escape: onClose, 'mod+,': onClose },
   })
   // Only an opening sets the tab: the host may change its wish while the dialog is open.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above.

@@ -1,5 +1,6 @@
 import { desktopApi } from '../desktopApi'
-import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
+import { useKeyLayer } from '../kit/keyLayers'
+import type { ShortcutKeys } from '../kit/shortcuts'
 import { createStore, useStore } from '../store/createStore'
 import { SettingsModal } from './SettingsModal'
 
@@ -13,13 +14,7 @@ export function openSettings(): void {
 /** Lets a window open the settings by their key, and holds the dialog that stands in for theirs. */
 export function SettingsOpener() {
   const isSettingsOpen = useStore(openerStore, (state) => state.isSettingsOpen)
-  useKeyLayer(true, {
-    last(event) {
-      if (!isCommandKey(event, ',')) return
-      event.preventDefault()
-      openSettings()
-    },
-  })
+  useKeyLayer(true, { last: { 'mod+,': openSettings } satisfies ShortcutKeys<'windows'> })
   return (
     <SettingsModal open={isSettingsOpen} onClose={() => openerStore.setState({ isSettingsOpen: false })} />
   )

@@ -1,5 +1,5 @@
 import { desktopApi } from '../desktopApi'
-import { isCommandKey, useKeyLayer } from '../kit/keyLayers'
+import { useKeyLayer } from '../kit/keyLayers'
 import { SettingsLayout } from './SettingsLayout'
 import './SettingsWindowApp.css'
 import { useSettingsStore } from './settingsStore'
@@ -7,14 +7,7 @@ import { useSettingsStore } from './settingsStore'
 /** The settings in a window of their own. */
 export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
   const store = useSettingsStore(initialTab)
-  useKeyLayer(true, {
-    last(event) {
-      const closes = event.key === 'Escape' || isCommandKey(event, 'w') || isCommandKey(event, 'shift+w')
-      if (!closes) return
-      event.preventDefault()
-      closeWindow()
-    },
-  })
+  useKeyLayer(true, { last: { escape: closeWindow, 'mod+w': closeWindow, 'mod+shift+w': closeWindow } })
   return (
     <main className="settings-window">
       <SettingsLayout store={store} onClose={closeWindow} inWindow />

@@ -69,11 +69,7 @@ function Chooser({ edge, onStatus }: Pick<AssetCanvasRuntime, 'onStatus'> & { re
       ),
     }
   })
-  useKeyLayer(true, {
-    first(event) {
-      if (event.key === 'Escape') closeChooser()
-    },
-  })
+  useKeyLayer(true, { first: { escape: closeChooser } })
   return (
     <div ref={place} className="board-anchor relation-chooser">
       <GlassSurface shape="capsule" role="dialog" aria-label={t('选择关系类型')}>

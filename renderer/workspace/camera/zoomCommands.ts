@@ -24,20 +24,13 @@ export function fitAllVisibleElements(): void {
 
 /** The keys that enlarge the board, while nothing covers it. */
 export function useZoomKeys(isActive: boolean): void {
-  useKeyLayer(isActive, {
-    last(event) {
-      const zoom = isEditable(event.target) ? undefined : findZoom(event)
-      if (!zoom) return
-      event.preventDefault()
-      zoom()
-    },
-  })
+  useKeyLayer(isActive, { ignores: isEditable, last: zoomKeys })
 }
 
-function findZoom({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
-  if (ctrlKey || metaKey) {
-    if (key === '+' || key === '=' || code === 'Equal') return () => stepZoom(1)
-    if (key === '-' || key === '_' || code === 'Minus') return () => stepZoom(-1)
-  } else if (shiftKey && code === 'Digit1') return fitAllVisibleElements
-  return undefined
+const zoomKeys = {
+  'mod++': () => stepZoom(1),
+  'mod+=': () => stepZoom(1),
+  'mod+-': () => stepZoom(-1),
+  'mod+_': () => stepZoom(-1),
+  'shift+1': fitAllVisibleElements,
 }

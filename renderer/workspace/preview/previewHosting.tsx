@@ -15,7 +15,7 @@ import {
 import { ImagePreviewOverlay } from '../../preview/ImagePreviewOverlay'
 import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
 import { followWindowState } from '../../shell/followWindowState'
-import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
@@ -124,19 +124,14 @@ export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
 
 /** Space opens the chosen image and closes it again. A button that has the focus keeps it. */
 function useSpaceKey(host: Host): void {
-  useKeyLayer(true, {
-    last(event) {
-      if (event.code !== 'Space' || hasOwnAnswer(event.target)) return
-      const { previewElementId } = workspaceStore.getState()
-      const { elements, selectedIds } = canvasDocument.getState()
-      const selected = selectedIds[0] === undefined ? null : findImage(elements, selectedIds[0])
-      if (!previewElementId && !selected) return
-      event.preventDefault()
-      if (event.repeat) return
-      if (previewElementId) closeImagePreview()
-      else if (selected) openImagePreview(selected, host)
-    },
-  })
+  const togglePreview = () => {
+    const { previewElementId } = workspaceStore.getState()
+    const { elements, selectedIds } = canvasDocument.getState()
+    const selected = selectedIds[0] === undefined ? null : findImage(elements, selectedIds[0])
+    if (previewElementId) closeImagePreview()
+    else if (selected) openImagePreview(selected, host)
+  }
+  useKeyLayer(true, { ignores: hasOwnAnswer, last: { space: once(togglePreview) } })
 }
 
 function hasOwnAnswer(target: EventTarget | null): boolean {

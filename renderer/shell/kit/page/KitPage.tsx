@@ -52,7 +52,7 @@ function KitPage() {
   useAppLanguage()
   const [preferences, update] = useUserPreferences()
   const [lastKey, setLastKey] = useState('')
-  useKeyLayer(true, { last: ({ key }) => setLastKey(key) })
+  useKeyLayer(true, { last: { a: () => setLastKey('a'), b: () => setLastKey('b') } })
   return (
     <main className="kit-page">
       <header>
