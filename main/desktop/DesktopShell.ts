@@ -24,6 +24,8 @@ export interface DesktopShell {
   /** The application was opened again: from the dock, or by starting it a second time. */
   onActivate(listener: () => void): void
 
+  /** The user wants to quit, by key or menu. Without a listener, the application quits; with one, that decides. */
+  onQuitRequest(listener: () => void): void
   /**
    * Runs in a later turn, whenever and however often it is called: first the quit listeners, in order, once
    * each; then every window is asked to close; when all have closed, the process ends. A window that refuses

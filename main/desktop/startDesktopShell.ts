@@ -81,6 +81,7 @@ class EngineShell implements DesktopShell {
   private readonly channelHandlers = new Map<string, ChannelHandler>()
   private assetHandler: AssetHandler = () => ({ error: FILE_NOT_FOUND })
   private readonly activateListeners: (() => void)[] = []
+  private hearQuitRequest = () => this.quit()
   private userData: string
   private menu: DesktopMenu | null = null
   private appearance: 'dark' | 'light' = 'light'
@@ -171,6 +172,10 @@ class EngineShell implements DesktopShell {
 
   onActivate(listener: () => void): void {
     this.activateListeners.push(listener)
+  }
+
+  onQuitRequest(listener: () => void): void {
+    this.hearQuitRequest = listener
   }
 
   quit(): void {
@@ -309,7 +314,7 @@ class EngineShell implements DesktopShell {
       close: () => window?.close(),
       forceReload: () => window?.page.reload(true),
       minimize: () => window?.minimize(),
-      quit: () => this.quit(),
+      quit: () => this.hearQuitRequest(),
       reload: () => window?.page.reload(false),
       togglefullscreen: () => window?.setFullScreen(!window.isFullScreen()),
       zoom: () => window?.toggleMaximized(),

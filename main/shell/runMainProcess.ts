@@ -94,7 +94,9 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
   })
   shell.handleAssets((address) => (isStopped ? { error: REQUEST_ABORTED } : answerAssets(address)))
 
-  const appUpdateService = new AppUpdateService(shell, logger)
+  const appUpdateService = new AppUpdateService(shell, logger, {
+    runWithoutUnsaved: (step) => imageEditorWindows.runWithoutUnsaved(step),
+  })
   registerProjectIpcHandlers(answerChannel, library)
   registerFileIpcHandlers(answerChannel, library)
   registerApplicationIpcHandlers(answerChannel, library, recoveredFromUnexpectedExit, (isEnglish) =>
@@ -126,6 +128,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
     else if (!mainWindow.bringForward()) bringForward(anyWindow)
   })
 
+  shell.onQuitRequest(() => imageEditorWindows.runWithoutUnsaved(() => shell.quit()))
   stopMainProcessOnQuit(shell, {
     ...library,
     cancelStorageMaintenance: () => cancelStorageMaintenance(),

@@ -207,3 +207,15 @@ test('edits are kept as a new file, not lost by closing, and never put over a ne
   const mirrored = await sharp(original).flop().toBuffer()
   expect(await compare(mirrored, at('stones (裁剪) (2).jpg'))).toBeLessThan(3)
 })
+
+test('quitting asks the editor that is unsaved, and goes on once it has closed', async () => {
+  const editor = await openEditor('stones.jpg')
+  await button('镜像翻转', editor).click()
+  await expect.poll(() => button('完成保存', editor).isEnabled()).toBe(true)
+  await main.keyboard.press('Control+q')
+  await button('继续编辑', editor).click()
+  await editor.getByRole('dialog').waitFor({ state: 'detached' })
+  await main.keyboard.press('Control+q')
+  await button('放弃修改', editor).click()
+  await expect.poll(() => application.process.exitCode, SCAN).toBe(0)
+})

@@ -18,7 +18,9 @@ export type UpdateSurroundings = Pick<
   'version' | 'platform' | 'isPackaged' | 'paths' | 'allWindows' | 'openPath' | 'quit'
 >
 
-export interface UpdateFeedOptions {
+export interface UpdateOptions {
+  /** Runs the step when nothing unsaved would be lost by quitting; without it, at once. */
+  readonly runWithoutUnsaved?: (step: () => void) => void
   readonly builtInUrl?: string | null
   readonly trustedCertificate?: string
 }
@@ -27,6 +29,7 @@ export interface UpdateFeedOptions {
 export class AppUpdateService {
   readonly #shell: UpdateSurroundings
   readonly #logger: DesktopLogger
+  readonly #runWithoutUnsaved: (step: () => void) => void
   /** Null while updates are disabled; the state then never changes. */
   readonly #client: UpdateClient | null
   readonly #stateListeners = new Set<(state: AppUpdateState) => void>()
@@ -37,9 +40,10 @@ export class AppUpdateService {
   constructor(
     shell: UpdateSurroundings,
     logger: DesktopLogger,
-    { builtInUrl = configuredUpdateUrl(), trustedCertificate }: UpdateFeedOptions = {},
+    { builtInUrl = configuredUpdateUrl(), trustedCertificate, runWithoutUnsaved }: UpdateOptions = {},
   ) {
     this.#shell = shell
+    this.#runWithoutUnsaved = runWithoutUnsaved ?? ((step) => step())
     this.#logger = logger
     const feedUrl = this.#findFeed(builtInUrl)
     this.#client = feedUrl
@@ -105,8 +109,9 @@ export class AppUpdateService {
 
   /** Starts the installer and quits, once the answer is on its way. */
   install(): AppUpdateState {
-    if (this.#installer && this.#state.status === 'downloaded')
-      setImmediate(this.#quitAndInstall, this.#installer)
+    const installer = this.#installer
+    if (installer && this.#state.status === 'downloaded')
+      setImmediate(this.#runWithoutUnsaved, () => void this.#quitAndInstall(installer))
     return this.#state
   }
 
@@ -152,7 +157,7 @@ export class AppUpdateService {
     return state
   }
 
-  readonly #quitAndInstall = async (installer: string) => {
+  async #quitAndInstall(installer: string): Promise<void> {
     try {
       await this.#shell.openPath(installer)
       this.#shell.quit()

@@ -15,12 +15,15 @@ interface ImageEditorWindowRecord extends ImageEditorOpenWindowRequest {
   isReady: boolean
   /** The page has agreed to the next close. */
   mayClose: boolean
+  isUnsaved: boolean
 }
 
 /** One editor for each asset. Its page alone decides whether it closes, since only that knows of unsaved changes. */
 export class ImageEditorWindows {
   readonly #surroundings: WindowSurroundings
   #records: ImageEditorWindowRecord[] = []
+  /** What waits until no editor holds unsaved changes. */
+  #waiting: (() => void) | null = null
 
   constructor(surroundings: WindowSurroundings) {
     this.#surroundings = surroundings
@@ -46,7 +49,7 @@ export class ImageEditorWindows {
       backgroundColor: getWindowBackground(),
       frame: shell.platform === 'darwin' ? 'none' : 'system',
     })
-    const record = { window, projectId, assetId, isReady: false, mayClose: false }
+    const record = { window, projectId, assetId, isReady: false, mayClose: false, isUnsaved: false }
     this.#records.push(record)
     keepTrafficLightsHidden(window)
     logPageProblems(window, logger, 'image-editor.renderer')
@@ -65,6 +68,7 @@ export class ImageEditorWindows {
     })
     window.on('closed', () => {
       this.#records = this.#records.filter((other) => other !== record)
+      if (this.#waiting) this.runWithoutUnsaved(this.#waiting)
     })
     loadRendererWindow(window, { view: 'image-editor', projectId, assetId }, logger, 'image-editor.renderer')
     return window
@@ -87,12 +91,28 @@ export class ImageEditorWindows {
       if (record) record.mayClose = true
       sender.window.close()
     })
-    // The page asks by itself before it closes, so nothing here needs the answer.
-    answerChannel('imageEditorSetDirty', () => {})
+    answerChannel('imageEditorSetDirty', (isUnsaved, sender) => {
+      const record = this.#records.find(({ window }) => window === sender.window)
+      if (record) record.isUnsaved = isUnsaved
+      // Somebody goes on editing.
+      if (isUnsaved) this.#waiting = null
+    })
   }
 
-  /** Quitting asks no editor. */
+  /** Asks every editor with unsaved changes to close, and runs the step once all have. Going on in one drops the step. */
+  runWithoutUnsaved(step: () => void): void {
+    const unsaved = this.#records.filter(({ isUnsaved }) => isUnsaved)
+    this.#waiting = unsaved.length > 0 ? step : null
+    if (unsaved.length === 0) step()
+    for (const { window } of unsaved) {
+      bringForward(window)
+      sendEvent(window.page, 'imageEditorCloseRequest')
+    }
+  }
+
+  /** Asks no editor. */
   closeForQuit(): void {
+    this.#waiting = null
     for (const { window } of this.#records) window.destroy()
   }
 }

@@ -5,7 +5,7 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { editorStore } from '../editorStore'
-import { discard } from './closeEditor'
+import { discard, keepEditing } from './closeEditor'
 import { executeSave } from './saveEdit'
 
 /** The two questions of the editor: how to save, and whether to leave without. */
@@ -13,7 +13,7 @@ export function EditorPrompts() {
   useAppLanguage()
   const { prompt, savingMode } = useStore(editorStore, (state) => state)
   const close = () => {
-    if (!savingMode) editorStore.setState({ prompt: null })
+    if (!savingMode) keepEditing()
   }
   return (
     <>

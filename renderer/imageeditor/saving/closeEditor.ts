@@ -14,6 +14,12 @@ export function requestClose(): void {
   else void closeWindow()
 }
 
+/** Tells the application, which may be waiting to quit, that nothing closes after all. */
+export function keepEditing(): void {
+  editorStore.setState({ prompt: null })
+  void desktopApi.setImageEditorDirty(isDirty(editorStore.getState()))
+}
+
 export function discard(): void {
   if (editorStore.getState().savingMode) return
   editorStore.setState({ prompt: null })
@@ -29,6 +35,7 @@ export async function leaveWindow(): Promise<void> {
     await desktopApi.closeImageEditorWindow()
   } catch (error) {
     editorStore.setState({ isClosing: false })
+    keepEditing()
     throw error
   }
 }

@@ -5,7 +5,7 @@ import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { normalizeCrop } from '../crop/cropGeometry'
 import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
-import { leaveWindow } from './closeEditor'
+import { keepEditing, leaveWindow } from './closeEditor'
 
 export function requestSave(): void {
   const state = editorStore.getState()
@@ -22,11 +22,8 @@ export async function executeSave(saveMode: ImageEditorCropRequest['saveMode']):
   try {
     await desktopApi.saveImageCrop({ ...describeEdit(state, result.source), saveMode })
   } catch (error) {
-    editorStore.setState({
-      savingMode: null,
-      prompt: null,
-      error: readErrorText(error, t('编辑保存失败，请重试')),
-    })
+    editorStore.setState({ savingMode: null, error: readErrorText(error, t('编辑保存失败，请重试')) })
+    keepEditing()
     return
   }
   editorStore.setState({ prompt: null })
