@@ -1,4 +1,4 @@
-import { chmod, copyFile, realpath, rename, stat } from 'node:fs/promises'
+import { realpath, rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type {
   SaveAssetAsResult,
@@ -13,17 +13,29 @@ import { resolveReferencedContent } from '../../library/versions/resolveReferenc
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
-import { resolveFileInside, resolveSourceFile, type SourceFileRequest } from './resolveSourceFile'
+import { copyContent } from './copyContent'
+import { findCompanions } from './findCompanions'
+import { resolveFileInside, type SourceFileRequest } from './resolveSourceFile'
+import { saveInOwnFolder } from './saveInOwnFolder'
 
 /** The dialog asks by itself before a file is replaced. */
 export async function saveAssetAs(
   dependencies: IpcHandlerDependencies,
   request: SourceFileRequest,
 ): Promise<SaveAssetAsResult> {
-  const source = await resolveSourceFile(dependencies, request)
+  const root = await checkProjectDirectory(dependencies, request.projectId)
+  const source = await resolveFileInside(root, request.sourceRelativePath)
   const content = await findShownContent(dependencies, request, source)
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
   if (!chosenPath) return { saved: false }
+  const companions = await findCompanions(dependencies, root, request, content)
+  if (companions.length > 0) {
+    const file = { source, content, relativePath: request.sourceRelativePath, name: basename(chosenPath) }
+    return {
+      saved: true,
+      fileName: await saveInOwnFolder(dependencies.userDataPath, dirname(chosenPath), file, companions),
+    }
+  }
   const replacedFile = await realpath(chosenPath).catch(() => null)
   if (replacedFile !== content) {
     await noteCopiesInto(dependencies.userDataPath, dirname(chosenPath), () =>
@@ -63,12 +75,6 @@ async function findShownContent(
   return path
 }
 
-/** Stored contents may be read by nobody else; their copies get the rights of the file. */
-async function copyContent(source: string, content: string, copyPath: string): Promise<void> {
-  await copyFile(content, copyPath)
-  if (content !== source) await chmod(copyPath, (await stat(source)).mode & 0o777)
-}
-
 /** Copies files into one folder, each under a free name. */
 export async function saveAssetsAs(
   dependencies: IpcHandlerDependencies,
@@ -87,34 +93,40 @@ export async function saveAssetsAs(
   let saved = 0
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
     for (const sourceRelativePath of sourceRelativePaths) {
-      const source = await resolveFileInside(root, sourceRelativePath)
-      const shown = findShownContent(dependencies, { projectId, sourceRelativePath }, source)
-      const content = await shown.catch(() => null)
-      if (content && (await copyUnderFreeName(source, content, folder, usedNames))) saved += 1
+      try {
+        const request = { projectId, sourceRelativePath }
+        const source = await resolveFileInside(root, sourceRelativePath)
+        const content = await findShownContent(dependencies, request, source)
+        const companions = await findCompanions(dependencies, root, request, content)
+        if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames)
+        else {
+          const file = { source, content, relativePath: sourceRelativePath, name: basename(source) }
+          await saveInOwnFolder(dependencies.userDataPath, folder, file, companions)
+        }
+        saved += 1
+      } catch {
+        // Counted as skipped.
+      }
     }
   })
   return { canceled: false, saved, skipped: sourceRelativePaths.length - saved }
 }
 
-/** Answers whether the copy succeeded. `usedNames` are in lower case: the folder may not tell letter cases apart. */
+/** `usedNames` are in lower case: the folder may not tell letter cases apart. */
 async function copyUnderFreeName(
   source: string,
   content: string,
   folder: string,
   usedNames: Set<string>,
-): Promise<boolean> {
-  try {
-    return await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
-      await copyContent(source, content, temporaryPath)
-      for (let number = 1; ; number++) {
-        const name = numberedPath(basename(source), number)
-        if (usedNames.has(name.toLowerCase())) continue
-        if (!(await installTemporaryFile(temporaryPath, join(folder, name)))) continue
-        usedNames.add(name.toLowerCase())
-        return true
-      }
-    })
-  } catch {
-    return false
-  }
+): Promise<void> {
+  await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
+    await copyContent(source, content, temporaryPath)
+    for (let number = 1; ; number++) {
+      const name = numberedPath(basename(source), number)
+      if (usedNames.has(name.toLowerCase())) continue
+      if (!(await installTemporaryFile(temporaryPath, join(folder, name)))) continue
+      usedNames.add(name.toLowerCase())
+      return
+    }
+  })
 }

@@ -52,14 +52,13 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       if (saved) host.showMessage(t('已另存为 {0}', fileName ?? t('文件')))
     },
 
-    /** Answers how many copies were saved: none when the user changes their mind. */
-    async saveAssetsAs(elements: readonly CanvasImageElement[]): Promise<number> {
+    async saveAssetsAs(elements: readonly CanvasImageElement[]): Promise<void> {
       const sourceRelativePaths = elements.flatMap(({ asset }) => asset.sourceRelativePath || [])
       if (sourceRelativePaths.length === 0) throw new Error(PATH_MISSING)
       const { canceled, saved, skipped } = await desktopApi.saveAssetsAs({ projectId, sourceRelativePaths })
-      if (canceled) return 0
+      if (canceled) return
       if (skipped > 0) host.showMessage(t('已另存为 {0} 个文件，跳过 {1} 个', saved, skipped))
-      return saved
+      else host.showMessage(t('已另存为 {0} 个文件', saved))
     },
 
     /** Writes a version into the file. */

@@ -1,3 +1,4 @@
+import { getAtlasNames } from '../../../contracts/assets/atlasNames'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { runInSlices } from '../runInSlices'
 import { PartPicture } from '../skeletons/PartPicture'
@@ -68,16 +69,6 @@ async function loadAtlas(
     }
   }
   throw failure instanceof Error ? failure : new Error('没有找到 Spine Atlas 文件')
-}
-
-/** The names that the atlas of a skeleton can have, the likeliest first. */
-export function getAtlasNames(skeletonPath: string): string[] {
-  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
-  const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
-  const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
-  return [...stems].flatMap((start) =>
-    ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
-  )
 }
 
 async function loadPages(

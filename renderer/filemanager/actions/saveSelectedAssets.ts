@@ -12,8 +12,7 @@ export async function saveSelectedAssets(
   if (elements.length === 0 || fileManagerStore.getState().isSavingSeveral) return
   fileManagerStore.setState({ openMenu: null, contextMenu: null, isSavingSeveral: true })
   try {
-    const count = await host.actions.saveAssetsAs(elements)
-    if (count > 0) host.onStatus(t('已另存为 {0} 个文件', count))
+    await host.actions.saveAssetsAs(elements)
   } catch (error) {
     host.onStatus(readErrorText(error, t('批量另存为失败，请重试')), 'error')
   } finally {

@@ -1,0 +1,9 @@
+/** The names that the atlas of a skeleton can have, the likeliest first. */
+export function getAtlasNames(skeletonPath: string): string[] {
+  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
+  const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
+  const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
+  return [...stems].flatMap((start) =>
+    ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
+  )
+}

@@ -1,0 +1,44 @@
+import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { extname } from 'node:path'
+
+/** Endings of what models name: their surfaces, colours and corners. */
+const ending = /\.(?:png|jpe?g|webp|gif|bmp|tga|tiff?|dds|ktx2|basis|bin|mtl|atlas)(?![a-z\d])/gi
+const LONGEST_NAME = 300
+const LONGEST_ENDING = 8
+/** No name goes on past one of these. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: binary files part their texts by them.
+const delimiter = /[\0-\x1f"'<>|*?]/
+
+/**
+ * The texts in a file that end like the name of a file it needs, whatever the format. In some formats further words
+ * stand before the name.
+ */
+export async function readNamedFiles(path: string): Promise<ReadonlySet<string>> {
+  const names = new Set<string>()
+  const end = extname(path).toLowerCase() === '.glb' ? await findTextEnd(path) : Number.POSITIVE_INFINITY
+  let text = ''
+  for await (const piece of createReadStream(path, { encoding: 'latin1', highWaterMark: 1024 * 1024, end })) {
+    // A name may go on in the next piece.
+    text = text.slice(-LONGEST_NAME - LONGEST_ENDING) + piece
+    for (const match of text.matchAll(ending)) names.add(readBackwards(text, match.index + match[0].length))
+  }
+  return names
+}
+
+function readBackwards(text: string, end: number): string {
+  let start = end
+  while (start > 0 && end - start < LONGEST_NAME && !delimiter.test(text.charAt(start - 1))) start -= 1
+  return Buffer.from(text.slice(start, end), 'latin1').toString('utf8')
+}
+
+/** Of a binary glTF file only the first part is text; the rest can be large. */
+async function findTextEnd(path: string): Promise<number> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0)
+    return bytesRead < 16 ? 16 : 20 + buffer.readUInt32LE(12)
+  } finally {
+    await file.close()
+  }
+}

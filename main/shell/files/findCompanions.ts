@@ -1,0 +1,75 @@
+import { posix } from 'node:path'
+import { getAtlasNames } from '../../../contracts/assets/atlasNames'
+import { fileKindOf, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { readNamedFiles } from '../../library/files/readNamedFiles'
+import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { resolveFileInside, type SourceFileRequest } from './resolveSourceFile'
+
+/** A file that another one needs. */
+export interface Companion {
+  readonly relativePath: string
+  /** Where it really lies. */
+  readonly source: string
+}
+
+/** These name further files. */
+const listing = new Set(['.mtl', '.atlas'])
+const withoutCompanions = new Set(['.stl', '.ply'])
+const MOST_COMPANIONS = 1000
+
+/** The files of the space without which a model or a figure can't be shown whole. */
+export async function findCompanions(
+  dependencies: IpcHandlerDependencies,
+  root: string,
+  { projectId, sourceRelativePath }: SourceFileRequest,
+  content: string,
+): Promise<readonly Companion[]> {
+  const found = new Map<string, Companion>()
+  const follow = async (relativePath: string, names: Iterable<string>): Promise<void> => {
+    for (const name of names) {
+      const companion = await findNamed(name, relativePath)
+      if (!companion || found.size >= MOST_COMPANIONS) continue
+      if (companion.relativePath === sourceRelativePath || found.has(companion.relativePath)) continue
+      found.set(companion.relativePath, companion)
+      if (listing.has(pathExtension(companion.relativePath))) {
+        await follow(companion.relativePath, await readNamedFiles(companion.source))
+      }
+    }
+  }
+  const findNamed = async (name: string, namedIn: string): Promise<Companion | undefined> => {
+    for (const written of possiblePaths(name)) {
+      const path = posix.join(posix.dirname(namedIn), written)
+      if (path.startsWith('../')) continue
+      const known = dependencies.projectFileRepository.findByWrittenPath(projectId, path)
+      const relativePath = known?.relativePath ?? path
+      const source = await resolveFileInside(root, relativePath).catch(() => null)
+      if (source) return { relativePath, source }
+    }
+    return undefined
+  }
+
+  const extension = pathExtension(sourceRelativePath)
+  if (fileKindOf(sourceRelativePath) === '3d' && !withoutCompanions.has(extension)) {
+    await follow(sourceRelativePath, await readNamedFiles(content))
+  } else if (fileKindOf(sourceRelativePath) === 'game-asset' || extension === '.json') {
+    await follow(sourceRelativePath, getAtlasNames(sourceRelativePath))
+  }
+  return [...found.values()]
+}
+
+/** The name itself, and what is left of it when the words before it are taken for something else. */
+function* possiblePaths(text: string): Generator<string> {
+  for (let rest = text.trim(); rest; rest = /\s(\S.*)$/.exec(rest)?.[1] ?? '') {
+    const path = decode(rest).replaceAll('\\', '/')
+    // Of a place on the machine that wrote the file, only the name means anything here.
+    yield /^(?:[a-z][a-z\d+.-]*:|\/)/i.test(path) ? posix.basename(path) : path
+  }
+}
+
+function decode(name: string): string {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
