@@ -10,14 +10,14 @@ import {
 import { readDroppedFiles } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
-import { followWindowState } from '../shell/followWindowState'
+import { TrashDialog } from '../preview/trash/TrashDialog'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText, t } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { useStore } from '../shell/store/createStore'
 import { FileContextMenu } from './actions/FileContextMenu'
-import { DeleteFilesDialog, RenameFileDialog } from './actions/FileDialogs'
+import { RenameFileDialog } from './actions/FileDialogs'
 import { FileCollection } from './collections/FileCollection'
 import { useColorScan } from './colors/colorScan'
 import { useCurrentEntries, useSortedFiles } from './entries/currentEntries'
@@ -67,7 +67,6 @@ function OpenSpace(host: FileManagerViewProps) {
   )
   const openFile = useCallback(({ id }: CanvasImageElement) => openPreview(id, viewport.current), [])
 
-  useEffect(() => followWindowState((isFullScreen) => fileManagerStore.setState({ isFullScreen })), [])
   useEffect(() => pruneSelection(host.elements), [host.elements])
   // A short scan is told only when it has ended, as another one than before.
   const scanId = host.scanProgress?.id
@@ -135,8 +134,8 @@ function OpenSpace(host: FileManagerViewProps) {
         <Marquee />
         <FileContextMenu host={host} currentEntries={currentEntries} />
       </SpaceFrame>
-      <EmbeddedPreview host={host} currentEntries={currentEntries} viewport={viewport} />
-      <DeleteFilesDialog host={host} currentEntries={currentEntries} />
+      <EmbeddedPreview host={host} shownEntries={shownEntries} viewport={viewport} />
+      <TrashDialog />
       <RenameFileDialog host={host} />
       <ConflictDialog host={host} />
       <DropZone

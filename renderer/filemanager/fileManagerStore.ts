@@ -1,6 +1,5 @@
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
-import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 import type { ColorIndex } from './colors/colorIndex'
 import type { FileManagerColorKey, FileManagerPreference, FileManagerViewMode } from './viewOptions'
@@ -56,25 +55,16 @@ export interface FileManagerState {
   readonly openMenu: ToolbarMenuName | null
   readonly contextMenu: (Point & { readonly elementId: string }) | null
 
-  /** Files about which the user is asked whether they may go to the trash. */
-  readonly deleteTargets: readonly CanvasImageElement[]
-  readonly isDeleting: boolean
   /** The file that is to get another name. */
   readonly renameTarget: CanvasImageElement | null
   readonly isRenaming: boolean
   /** Copies of several files are being saved. */
   readonly isSavingSeveral: boolean
 
-  /** The file in the preview. */
-  readonly previewElementId: string | null
-  /** Where that file's picture is, when the preview opens or closes. */
-  readonly previewOrigin: PreviewOpenOrigin | null
   /** After a preview, no item answers the pointer until that really moves. */
   readonly hoverRests: boolean
   /** The files move; what can wait does so until they rest. */
   readonly isScrolling: boolean
-  /** The window fills the screen. */
-  readonly isFullScreen: boolean
 
   readonly sidebarOpen: boolean
   readonly sidebarWidth: number
@@ -111,16 +101,11 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   hoveredElementIds: nothing,
   openMenu: null,
   contextMenu: null,
-  deleteTargets: [],
-  isDeleting: false,
   renameTarget: null,
   isRenaming: false,
   isSavingSeveral: false,
-  previewElementId: null,
-  previewOrigin: null,
   hoverRests: false,
   isScrolling: false,
-  isFullScreen: false,
   sidebarOpen: true,
   sidebarWidth: 240,
   sidebarResizing: false,

@@ -1,9 +1,8 @@
-import { useCallback, useLayoutEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import { PreviewPanel } from './PreviewPanel'
-import { FIRST_PREVIEW_STATE, previewStore } from './previewStore'
 
 interface Opening {
   /** Each opening begins anew, also one that comes while the last is still fading out. */
@@ -25,7 +24,6 @@ export function ImagePreviewOverlay(host: ImagePreviewOverlayProps) {
     })
   }
   const forget = useCallback(() => setOpening((last) => ({ ...last, element: null })), [])
-  useLayoutEffect(() => () => previewStore.setState(FIRST_PREVIEW_STATE), [])
   return (
     opening.element && (
       <PreviewPanel

@@ -8,6 +8,8 @@ import type { PreviewOpenOrigin } from './PreviewOpenOrigin'
 export interface ImagePreviewOverlayProps {
   /** The file to show. `null` closes the preview, which takes a moment to leave. */
   readonly element: CanvasImageElement | null
+  /** The file is gone, and shown as it was. */
+  readonly isMissing?: boolean
   /** The files to step through, in their order. */
   readonly siblings: readonly CanvasImageElement[]
   /** Where the file's thumbnail is on the screen, if it is. */

@@ -137,6 +137,11 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
               isMenuOpen={menuPlace !== null}
               onToggleMenu={(place) => setMenuPlace((open) => (open ? null : place))}
             />
+            {host.isMissing && (
+              <p className="preview-missing" role="alert">
+                {t('图片已不存在')}
+              </p>
+            )}
             <PreviewFooter host={host} element={element} strategy={strategy} index={index} />
           </div>
           <PreviewSidebar

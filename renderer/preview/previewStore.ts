@@ -1,6 +1,7 @@
 import type { ImageSize } from '../canvascore/media/pictureCaches'
 import { createStore } from '../shell/store/createStore'
 import type { InspectorTab } from './inspector/PreviewSidebarProps'
+import type { PreviewOpenOrigin } from './PreviewOpenOrigin'
 
 export interface Point {
   readonly x: number
@@ -35,6 +36,10 @@ export interface ContentState {
 
 /** A page has one preview. */
 export interface PreviewState extends ContentState {
+  /** The element to show; `null` while the preview is closed. */
+  readonly elementId: string | null
+  /** Where that element's picture lies on the page, when the preview opens or closes. */
+  readonly origin: PreviewOpenOrigin | null
   /** These three stay as they were left for the next file, and the next opening. */
   readonly isInfoOpen: boolean
   readonly isStripOpen: boolean
@@ -59,6 +64,8 @@ export const FIRST_CONTENT_STATE: ContentState = {
 
 export const FIRST_PREVIEW_STATE: PreviewState = {
   ...FIRST_CONTENT_STATE,
+  elementId: null,
+  origin: null,
   isInfoOpen: false,
   isStripOpen: true,
   inspectorTab: 'info',

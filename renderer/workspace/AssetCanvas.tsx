@@ -7,6 +7,7 @@ import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
 import { prepareDecoding } from '../canvascore/media/decodePicture'
 import { DropZone } from '../filemanager/importing/DropZone'
 import { HeaderControls } from '../filemanager/sidebar/HeaderControls'
+import { previewStore } from '../preview/previewStore'
 import { joinClasses } from '../shell/kit/joinClasses'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
@@ -97,7 +98,7 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
   const folderScope = useStore(workspaceStore, (state) => state.activeFolderPath)
   const { groupKey, layoutMode } = useStore(workspaceStore, (state) => state.arrangement)
   useEffect(followLayout, [])
-  const isCovered = useStore(workspaceStore, (state) => state.previewElementId !== null)
+  const isCovered = useStore(previewStore, (state) => state.elementId !== null)
   useZoomKeys(!isCovered)
   return (
     <>

@@ -1,11 +1,9 @@
 import type { ProjectSpaceVersion } from '../../contracts/spaces/spaceVersionRecords'
-import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import {
   type CanvasSortPreference,
   desktopCanvasLayoutPreference,
 } from '../canvascore/organize/sortPreference'
 import { readSidebarOpen, readSidebarWidth } from '../canvascore/sidebar/sidebarMemory'
-import type { PreviewOpenOrigin } from '../preview/PreviewOpenOrigin'
 import { createStore } from '../shell/store/createStore'
 import type { SavedCanvasView } from './dialogs/savedViews'
 
@@ -34,9 +32,6 @@ export interface WorkspaceState {
 
   /** Images whose files are being moved to another folder. */
   readonly movingIds: ReadonlySet<string>
-  /** The file about which the user is asked whether it may go to the trash. */
-  readonly pendingDeleteSource: CanvasImageElement | null
-  readonly deletingSource: boolean
   /** The images about which the user is asked whether they may leave the board. */
   readonly pendingDeleteSelectionIds: readonly string[]
   readonly clearConfirmOpen: boolean
@@ -48,13 +43,6 @@ export interface WorkspaceState {
   readonly commentPreviewElementId: string | null
   /** The pile of versions whose members are shown. */
   readonly stackPreviewId: string | null
-
-  /** The image in the preview. */
-  readonly previewElementId: string | null
-  /** Where that image is on the board, when the preview opens or closes. */
-  readonly previewOrigin: PreviewOpenOrigin | null
-  /** The window fills the screen. */
-  readonly isFullScreen: boolean
 
   readonly spaceHistoryOpen: boolean
   /** The kept states of the space, the newest first. */
@@ -72,16 +60,12 @@ const FIRST_SPACE_STATE = {
   activeFolderPath: null,
   hiddenElementIds: new Set<string>(),
   movingIds: new Set<string>(),
-  pendingDeleteSource: null,
-  deletingSource: false,
   pendingDeleteSelectionIds: [],
   clearConfirmOpen: false,
   relationChooserEdgeId: null,
   savedViews: [],
   commentPreviewElementId: null,
   stackPreviewId: null,
-  previewElementId: null,
-  previewOrigin: null,
   spaceHistoryOpen: false,
   spaceVersions: [],
   spaceVersionsLoading: false,
@@ -99,7 +83,6 @@ export const workspaceStore = createStore<WorkspaceState>({
   sidebarResizing: false,
   openMenu: null,
   isMinimapOpen: false,
-  isFullScreen: false,
 })
 
 /** Begins afresh with a space. The sidebar stays as it is. */

@@ -1,13 +1,14 @@
 import { useEffect, useMemo } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { getCanvasAssetName, type OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { requestDelete } from '../../preview/trash/deleteFiles'
 import { ContextMenu, type ContextMenuItem } from '../../shell/kit/ContextMenu'
 import { Delete02, Upload } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
+import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore, type Point } from '../fileManagerStore'
 import { findSelectedEntries } from '../selection/selection'
-import { type FileScene, requestDelete } from './deleteFiles'
 import { fileActions, runFileAction } from './fileActions'
 import { saveSelectedAssets } from './saveSelectedAssets'
 
@@ -24,9 +25,13 @@ export function closeContextMenu(): void {
   if (fileManagerStore.getState().contextMenu) fileManagerStore.setState({ contextMenu: null })
 }
 
+export interface FileContextMenuProps {
+  readonly host: FileManagerViewProps
+  readonly currentEntries: readonly OrganizeEntry[]
+}
+
 /** The menu of a file at the pointer, or of all that are chosen. */
-export function FileContextMenu(scene: FileScene) {
-  const { host, currentEntries } = scene
+export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) {
   const place = useStore(fileManagerStore, (state) => state.contextMenu)
   const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
   const element = useMemo(
@@ -41,8 +46,8 @@ export function FileContextMenu(scene: FileScene) {
   const items = !element
     ? []
     : selected.length > 1
-      ? listBatchItems(selected, scene)
-      : listItems(element, scene)
+      ? listBatchItems(selected, host)
+      : listItems(element, host)
 
   const hasItems = items.length > 0
   useEffect(() => {
@@ -58,33 +63,36 @@ export function FileContextMenu(scene: FileScene) {
   )
 }
 
-function listItems(element: CanvasImageElement, scene: FileScene): ContextMenuItem[] {
+function listItems(element: CanvasImageElement, host: FileManagerViewProps): ContextMenuItem[] {
   const fitting = fileActions.filter(({ fits }) => !fits || fits(element))
   return fitting.map((action) => ({
     id: action.id,
     label: t(action.label),
     icon: action.icon,
     danger: action.isDanger,
-    run: () => runFileAction(action, element, scene),
+    run: () => runFileAction(action, element, host),
   }))
 }
 
 /** What can be done with one file is not offered for several. */
-function listBatchItems(elements: readonly CanvasImageElement[], scene: FileScene): ContextMenuItem[] {
+function listBatchItems(
+  elements: readonly CanvasImageElement[],
+  host: FileManagerViewProps,
+): ContextMenuItem[] {
   const count = `${elements.length}${t('）')}`
   return [
     {
       id: 'save-as',
       label: t('另存为（') + count,
       icon: Upload,
-      run: () => saveSelectedAssets(elements, scene.host),
+      run: () => saveSelectedAssets(elements, host),
     },
     {
       id: 'delete',
       label: t('移至回收站（') + count,
       icon: Delete02,
       danger: true,
-      run: () => requestDelete(elements, scene),
+      run: () => requestDelete(elements, host),
     },
   ]
 }

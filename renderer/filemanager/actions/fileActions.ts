@@ -1,6 +1,7 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { isEditablePicture } from '../../canvascore/organize/organizeEntry'
+import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import {
   Crop,
@@ -12,7 +13,7 @@ import {
   Upload,
 } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
-import { type FileScene, requestDelete } from './deleteFiles'
+import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { requestRename } from './renameFile'
 
 /** What can be done with one file. */
@@ -23,7 +24,7 @@ export interface FileAction {
   readonly isDanger?: boolean
   /** Without it, the action fits every file. */
   readonly fits?: (element: CanvasImageElement) => boolean
-  readonly run: (scene: FileScene, element: CanvasImageElement) => Promise<void> | void
+  readonly run: (host: FileManagerViewProps, element: CanvasImageElement) => Promise<void> | void
   /** Shown when it fails. An action that asks first tells its own failures. */
   readonly failure?: MessageKey
 }
@@ -35,55 +36,55 @@ export const fileActions: readonly FileAction[] = [
     label: '编辑图片',
     icon: Crop,
     fits: isEditablePicture,
-    run: ({ host }, element) => host.actions.openImageEditor(element),
+    run: ({ actions }, element) => actions.openImageEditor(element),
     failure: '编辑窗口打开失败',
   },
   {
     id: 'open-preview-window',
     label: '窗口打开',
     icon: MaximizeScreen,
-    run: ({ host }, element) => host.actions.openPreviewWindow(element),
+    run: ({ actions }, element) => actions.openPreviewWindow(element),
     failure: '窗口打开失败',
   },
   {
     id: 'reveal-in-folder',
     label: '在文件夹中显示',
     icon: ExternalLink,
-    run: ({ host }, element) => host.actions.revealAssetInFolder(element),
+    run: ({ actions }, element) => actions.revealAssetInFolder(element),
     failure: '无法定位文件',
   },
   {
     id: 'open-system-preview',
     label: '系统预览',
     icon: FolderOpen,
-    run: ({ host }, element) => host.actions.openSystemPreview(element),
+    run: ({ actions }, element) => actions.openSystemPreview(element),
     failure: '系统预览打开失败',
   },
   {
     id: 'save-as',
     label: '另存为',
     icon: Upload,
-    run: ({ host }, element) => host.actions.saveAssetAs(element),
+    run: ({ actions }, element) => actions.saveAssetAs(element),
     failure: '另存为失败，请重试',
   },
-  { id: 'rename', label: '重命名', icon: Pencil, run: (_scene, element) => requestRename(element) },
+  { id: 'rename', label: '重命名', icon: Pencil, run: (_host, element) => requestRename(element) },
   {
     id: 'delete',
     label: '移至回收站',
     icon: Delete02,
     isDanger: true,
-    run: (scene, element) => requestDelete([element], scene),
+    run: (host, element) => requestDelete([element], host),
   },
 ]
 
 export async function runFileAction(
   { run, failure }: FileAction,
   element: CanvasImageElement,
-  scene: FileScene,
+  host: FileManagerViewProps,
 ): Promise<void> {
   try {
-    await run(scene, element)
+    await run(host, element)
   } catch {
-    if (failure) scene.host.onStatus(t(failure), 'error')
+    if (failure) host.onStatus(t(failure), 'error')
   }
 }

@@ -1,6 +1,7 @@
 import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { previewStore } from '../../preview/previewStore'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import type { ShortcutKeys } from '../../shell/kit/shortcuts'
@@ -48,7 +49,7 @@ export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElemen
  * choosing. Ctrl+A chooses all, and digits change the arrangement.
  */
 export function useFileKeys(surface: FileSurface): void {
-  const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
+  const isPreviewOpen = useStore(previewStore, (state) => state.elementId !== null)
   useEffect(watchFocus, [])
   useKeyLayer(!isPreviewOpen, {
     first: { escape: () => fileManagerStore.getState().selectionMode && toggleSelectionMode() },
@@ -80,9 +81,8 @@ export function useFileKeys(surface: FileSurface): void {
 /** Focuses the file that waits for it as soon as it is drawn. */
 export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 'onOpen'>): void {
   // Under a preview, a file would take the keyboard out of it.
-  const pendingFocusId = useStore(fileManagerStore, (state) =>
-    state.previewElementId === null ? state.pendingFocusId : null,
-  )
+  const isPreviewOpen = useStore(previewStore, (state) => state.elementId !== null)
+  const pendingFocusId = useStore(fileManagerStore, (state) => (isPreviewOpen ? null : state.pendingFocusId))
 
   useEffect(() => {
     const { focusedElementId, pendingFocusId } = fileManagerStore.getState()

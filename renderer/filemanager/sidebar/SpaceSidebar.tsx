@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
+import { previewStore } from '../../preview/previewStore'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import type { ShortcutKeys } from '../../shell/kit/shortcuts'
 import { useStore } from '../../shell/store/createStore'
@@ -40,7 +41,7 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
   const isEmpty = elements.length === 0
   const isPending = host.directoryPending ?? false
   const searchField = useRef<HTMLInputElement>(null)
-  const isPreviewOpen = useStore(fileManagerStore, (state) => state.previewElementId !== null)
+  const isPreviewOpen = useStore(previewStore, (state) => state.elementId !== null)
   const enterSearch = () => {
     // A closed sidebar takes no focus.
     if (!fileManagerStore.getState().sidebarOpen) flushSync(toggleSidebar)

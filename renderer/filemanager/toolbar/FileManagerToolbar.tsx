@@ -1,12 +1,13 @@
 import { useMemo } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { requestDelete } from '../../preview/trash/deleteFiles'
 import { Grid2X2Check, X } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
-import { type FileScene, requestDelete } from '../actions/deleteFiles'
 import { saveSelectedAssets } from '../actions/saveSelectedAssets'
+import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
 import { findSelectedEntries, toggleSelectAll, toggleSelectionMode } from '../selection/selection'
 import { updatePreference } from '../viewMemory'
@@ -18,7 +19,12 @@ import { SortMenu } from './SortMenu'
 import { ThumbnailSizeControl } from './ThumbnailSizeControl'
 import { ToolbarStrip } from './ToolbarStrip'
 
-export interface FileManagerToolbarProps extends FileScene {
+interface SelectionControlsProps {
+  readonly host: FileManagerViewProps
+  readonly currentEntries: readonly OrganizeEntry[]
+}
+
+export interface FileManagerToolbarProps extends SelectionControlsProps {
   /** The files before the duplicates filter. */
   readonly coloredEntries: readonly OrganizeEntry[]
   /** The space is being read or scanned. */
@@ -52,7 +58,7 @@ export function FileManagerToolbar({
 }
 
 /** The switch for choosing files, and what can be done with the chosen ones. */
-function SelectionControls(scene: FileScene) {
+function SelectionControls(props: SelectionControlsProps) {
   const selectionMode = useStore(fileManagerStore, (state) => state.selectionMode)
   const isMenuOpen = useStore(fileManagerStore, (state) => state.openMenu !== null)
   return (
@@ -71,13 +77,12 @@ function SelectionControls(scene: FileScene) {
           onClick={toggleSelectionMode}
         />
       </Tooltip>
-      {selectionMode && <BatchActions {...scene} />}
+      {selectionMode && <BatchActions {...props} />}
     </div>
   )
 }
 
-function BatchActions(scene: FileScene) {
-  const { host, currentEntries } = scene
+function BatchActions({ host, currentEntries }: SelectionControlsProps) {
   const isSaving = useStore(fileManagerStore, (state) => state.isSavingSeveral)
   const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
   const selected = useMemo(
@@ -114,7 +119,7 @@ function BatchActions(scene: FileScene) {
           <button
             type="button"
             className="file-manager-toolbar-action file-manager-toolbar-danger"
-            onClick={() => requestDelete(selected, scene)}
+            onClick={() => requestDelete(selected, host)}
           >
             {t('删除')}
           </button>

@@ -8,12 +8,18 @@ import {
   type SpaceRecords,
 } from '../../canvascore/projection/recordChange'
 import { desktopApi } from '../../shell/desktopApi'
+import { previewStore } from '../previewStore'
 import { previewWindowStore } from './previewWindowStore'
 
 /** What changed while a read was under way, and may be missing from it. */
 let missedChanges: RecordChange[] = []
 let isReading = false
 let isOutdated = false
+
+/** From the user's wish to close until the window is opened for another file. */
+export function isClosing(): boolean {
+  return previewStore.getState().elementId === null
+}
 
 /** The space's files, in the order of their paths. */
 export function getElements({ projectId, files, assets }: ReturnType<typeof previewWindowStore.getState>) {
@@ -22,12 +28,13 @@ export function getElements({ projectId, files, assets }: ReturnType<typeof prev
 
 /** Shows the wanted file as soon as it is known: reading a large space takes longer than its picture. */
 export async function showFirstFile(): Promise<void> {
-  const { projectId, elementId } = previewWindowStore.getState()
+  const { projectId } = previewWindowStore.getState()
+  const { elementId } = previewStore.getState()
+  if (elementId === null) return
   const read = desktopApi.getProjectFile({ projectId, fileId: elementId.replace('file_', '') })
   const { file, asset } = await read.catch(() => ({ file: null, asset: null }))
-  const state = previewWindowStore.getState()
-  const isKnown = getElements(state).some(({ id }) => id === elementId)
-  if (!file || isKnown || state.elementId !== elementId) return
+  const isKnown = getElements(previewWindowStore.getState()).some(({ id }) => id === elementId)
+  if (!file || isKnown || previewStore.getState().elementId !== elementId) return
   previewWindowStore.setState({ files: [file], assets: asset ? [asset] : [], isLoading: false })
 }
 
@@ -36,7 +43,7 @@ export async function readSpace(): Promise<void> {
   isOutdated = true
   if (isReading) return
   isReading = true
-  while (isOutdated && !previewWindowStore.getState().isClosing) {
+  while (isOutdated && !isClosing()) {
     isOutdated = false
     await readOnce()
   }

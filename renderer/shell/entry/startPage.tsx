@@ -6,6 +6,7 @@ import { TextFieldMenu } from '../kit/TextFieldMenu'
 import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
 import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
+import { followWindowState } from '../windowStore'
 import { readWindowView, type WindowView } from './windowView'
 
 declare global {
@@ -14,6 +15,7 @@ declare global {
 }
 
 initializeApplicationTheme()
+followWindowState()
 globalThis.briskLoomRoot ??= createRoot(document.getElementById('root') as HTMLElement)
 
 const view = readWindowView(new URLSearchParams(location.search))

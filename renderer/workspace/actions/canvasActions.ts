@@ -4,6 +4,7 @@ import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supported
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { createCanvasProjectPayload, downloadCanvasProject } from '../../canvascore/model/canvasExport'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
+import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { ContextMenuGroup, ContextMenuItem } from '../../shell/kit/ContextMenu'
 import { Delete02, ExternalLink, FolderInput, FolderOutput, MaximizeScreen } from '../../shell/kit/icons'
 import { readErrorText } from '../../shell/language/readErrorText'
@@ -12,7 +13,7 @@ import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { getElementFolderPath } from '../folders/folderScope'
 import { openWithSystem } from '../preview/previewHosting'
 import { workspaceStore } from '../workspaceStore'
-import { requestDeleteSelection, requestDeleteSource } from './deleteAssets'
+import { requestDeleteSelection } from './deleteAssets'
 import { canMoveAlone, listGroups, moveAssetToGroup } from './moveAssetToGroup'
 
 type Items = readonly (ContextMenuItem | ContextMenuGroup)[]
@@ -57,7 +58,7 @@ export function listCanvasActions(element: CanvasImageElement, host: AssetCanvas
       label: t('移至回收站'),
       icon: Delete02,
       danger: true,
-      run: () => requestDeleteSource(element),
+      run: () => requestDelete([element], host),
     },
     ...(groups.some((path) => path !== folderPath)
       ? [

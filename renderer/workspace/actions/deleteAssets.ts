@@ -1,47 +1,25 @@
-import { commitCanvas, deleteElements, selectElements } from '../../canvas/document/canvasDocument'
-import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
-import { readErrorText } from '../../shell/language/readErrorText'
+import {
+  canvasDocument,
+  commitCanvas,
+  deleteElements,
+  selectElements,
+} from '../../canvas/document/canvasDocument'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import { trashStore } from '../../preview/trash/deleteFiles'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
-import { readVisibleElements } from '../visibleElements'
-import { isOpenSpace, workspaceStore } from '../workspaceStore'
+import { workspaceStore } from '../workspaceStore'
 
-type Host = Pick<AssetCanvasRuntime, 'actions' | 'onStatus'>
-
-/** Asks whether a file may go to the system's trash. */
-export function requestDeleteSource(element: CanvasImageElement): void {
-  workspaceStore.setState({ pendingDeleteSource: element })
-}
-
-export function cancelDeleteSource(): void {
-  if (!workspaceStore.getState().deletingSource) workspaceStore.setState({ pendingDeleteSource: null })
-}
-
-/** The preview of a file that goes passes on to its neighbour. */
-export async function confirmDeleteSource({ actions, onStatus }: Host): Promise<void> {
-  const { pendingDeleteSource: element, deletingSource } = workspaceStore.getState()
-  if (!element || deletingSource) return
-  workspaceStore.setState({ deletingSource: true })
-  const nextId = findNeighbour(element.id)
-  const isOpen = () => isOpenSpace(actions.projectId)
-  try {
-    await actions.deleteSourceFile(element)
-    onStatus(t('已移至回收站：「{0}」', getCanvasAssetName(element)))
-    if (!isOpen()) return
-    const { previewElementId } = workspaceStore.getState()
-    const preview = previewElementId === element.id && { previewElementId: nextId, previewOrigin: null }
-    workspaceStore.setState({ pendingDeleteSource: null, ...preview })
-    // No step leads back to a file that is in the trash.
-    commitCanvas(({ elements }) => ({ elements: elements.filter(({ id }) => id !== element.id) }), {
+/** Takes files off the board as they go to the trash. No step leads back to them. */
+export function followTrash(): () => void {
+  return trashStore.subscribe(({ deletedIds }, before) => {
+    const isGone = ({ id }: CanvasElement) => deletedIds.has(id)
+    if (deletedIds === before.deletedIds || !canvasDocument.getState().elements.some(isGone)) return
+    commitCanvas(({ elements }) => ({ elements: elements.filter((element) => !isGone(element)) }), {
       recordHistory: false,
     })
     selectElements([])
-  } catch (error) {
-    onStatus(readErrorText(error, t('移至回收站失败')), 'error')
-  } finally {
-    if (isOpen()) workspaceStore.setState({ deletingSource: false })
-  }
+  })
 }
 
 /** Asks whether several images may leave the board. Their files stay. */
@@ -53,16 +31,10 @@ export function cancelDeleteSelection(): void {
   workspaceStore.setState({ pendingDeleteSelectionIds: [] })
 }
 
-export function confirmDeleteSelection({ onStatus }: Pick<Host, 'onStatus'>): void {
+export function confirmDeleteSelection({ onStatus }: Pick<AssetCanvasRuntime, 'onStatus'>): void {
   const { pendingDeleteSelectionIds: ids } = workspaceStore.getState()
   if (ids.length === 0) return
   deleteElements(ids)
   cancelDeleteSelection()
   onStatus(t('已从画布删除 {0} 个素材', ids.length))
-}
-
-function findNeighbour(elementId: string): string | null {
-  const elements = readVisibleElements()
-  const index = elements.findIndex(({ id }) => id === elementId)
-  return index < 0 ? null : ((elements[index + 1] ?? elements[index - 1])?.id ?? null)
 }

@@ -1,26 +1,17 @@
-import { useEffect, useMemo, useState } from 'react'
-import type { ImageAppInfo } from '../../../contracts/assets/fileActionRecords'
 import { canvasDocument, selectSingle } from '../../canvas/document/canvasDocument'
 import { closeContextMenu } from '../../canvas/interaction/canvasInteraction'
 import { findPreviewOrigin } from '../../canvas/interaction/elementPointer'
 import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supportedFiles'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
-import {
-  followPreviewCloseRequests,
-  listImageApps,
-  setFullScreen,
-  showWindowButtons,
-  tellPreviewOpen,
-} from '../../filemanager/fileManagerWindow'
+import { useCoveringPreview, usePreviewHost } from '../../preview/hosting/usePreviewHost'
 import { ImagePreviewOverlay } from '../../preview/ImagePreviewOverlay'
 import type { PreviewOpenOrigin } from '../../preview/PreviewOpenOrigin'
-import { followWindowState } from '../../shell/followWindowState'
+import { previewStore } from '../../preview/previewStore'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
-import { requestDeleteSource } from '../actions/deleteAssets'
 import { useVisibleElements } from '../visibleElements'
 import { workspaceStore } from '../workspaceStore'
 
@@ -37,7 +28,8 @@ export function openImagePreview(
     void openWithSystem(element, host)
     return
   }
-  workspaceStore.setState({ previewElementId: element.id, previewOrigin: origin, openMenu: null })
+  workspaceStore.setState({ openMenu: null })
+  previewStore.setState({ elementId: element.id, origin })
 }
 
 export async function openWithSystem(
@@ -53,71 +45,30 @@ export async function openWithSystem(
 
 /** The picture shown last goes back to where it stands by now. */
 export function closeImagePreview(): void {
-  const { previewElementId } = workspaceStore.getState()
-  if (!previewElementId) return
-  workspaceStore.setState({ previewElementId: null, previewOrigin: findPreviewOrigin(previewElementId) })
+  const { elementId } = previewStore.getState()
+  if (elementId) previewStore.setState({ elementId: null, origin: findPreviewOrigin(elementId) })
 }
 
 /** The preview over the board, with the pictures in view as its neighbours. */
 export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
-  const elementId = useStore(workspaceStore, (state) => state.previewElementId)
-  const origin = useStore(workspaceStore, (state) => state.previewOrigin)
-  const isFullScreen = useStore(workspaceStore, (state) => state.isFullScreen)
   const elements = useStore(canvasDocument, (document) => document.elements)
   const edges = useStore(canvasDocument, (document) => document.edges)
-  const isAsking = useStore(workspaceStore, (state) => state.pendingDeleteSource !== null)
-  const visibleElements = useVisibleElements()
-  const [imageApps, setImageApps] = useState<readonly ImageAppInfo[]>([])
-  const isOpen = elementId !== null
-  const element = useMemo(
-    () => (elementId === null ? null : findImage(elements, elementId)),
-    [elements, elementId],
-  )
-
-  useEffect(() => followPreviewCloseRequests(closeImagePreview), [])
-  useEffect(() => followWindowState((isFullScreen) => workspaceStore.setState({ isFullScreen })), [])
-  useEffect(() => {
-    const list = () => void listImageApps().then(setImageApps)
-    list()
-    window.addEventListener('focus', list)
-    return () => window.removeEventListener('focus', list)
-  }, [])
-  // A page that was loaded anew may have had one open.
-  useEffect(() => tellPreviewOpen(false), [])
-  useEffect(() => {
-    if (!isOpen) return
-    tellPreviewOpen(true)
-    return () => tellPreviewOpen(false)
-  }, [isOpen])
-  useEffect(() => {
-    // Its file is gone: without this, the board's keys and the window's close button would stay the preview's.
-    if (isOpen && !element) workspaceStore.setState({ previewElementId: null, previewOrigin: null })
-  }, [isOpen, element])
+  const siblings = useVisibleElements()
+  const preview = usePreviewHost({ ...host, siblings, elements, close: closeImagePreview })
+  const covering = useCoveringPreview()
   useSpaceKey(host)
-
   return (
     <ImagePreviewOverlay
-      element={element}
-      siblings={visibleElements}
-      openOrigin={origin}
+      {...preview}
+      {...covering}
       sourceDirectory={host.project.sourceDirectory}
       relations={edges}
       relationElements={elements}
-      imageApps={imageApps}
-      fullScreen={isFullScreen}
-      actions={host.actions}
-      onNavigate={(elementId) => workspaceStore.setState({ previewElementId: elementId })}
       onSelectRelated={(elementId) => {
         selectSingle(elementId)
-        workspaceStore.setState({ previewElementId: elementId })
+        preview.onNavigate(elementId)
       }}
-      onClose={closeImagePreview}
-      onDelete={requestDeleteSource}
-      keyboardDisabled={isAsking}
-      onChromeHidden={showWindowButtons}
       onOpenPreviewWindow={host.actions.openPreviewWindow}
-      onToggleFullScreen={() => setFullScreen(!isFullScreen)}
-      onStatus={host.onStatus}
     />
   )
 }
@@ -125,10 +76,9 @@ export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
 /** Space opens the chosen image and closes it again. A button that has the focus keeps it. */
 function useSpaceKey(host: Host): void {
   const togglePreview = () => {
-    const { previewElementId } = workspaceStore.getState()
     const { elements, selectedIds } = canvasDocument.getState()
     const selected = selectedIds[0] === undefined ? null : findImage(elements, selectedIds[0])
-    if (previewElementId) closeImagePreview()
+    if (previewStore.getState().elementId) closeImagePreview()
     else if (selected) openImagePreview(selected, host)
   }
   useKeyLayer(true, { ignores: hasOwnAnswer, last: { space: once(togglePreview) } })

@@ -1,0 +1,105 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { ImageAppInfo } from '../../../contracts/assets/fileActionRecords'
+import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { desktopApi } from '../../shell/desktopApi'
+import { useLatest } from '../../shell/kit/useLatest'
+import { useStore } from '../../shell/store/createStore'
+import { windowStore } from '../../shell/windowStore'
+import { FIRST_PREVIEW_STATE, previewStore } from '../previewStore'
+import { requestDelete, type TrashHost, trashStore } from '../trash/deleteFiles'
+
+export interface PreviewHost extends TrashHost {
+  /** The files to step through, in the order in which they are shown. */
+  readonly siblings: readonly CanvasImageElement[]
+  /** All that the shown file may be among, also once it is no longer one of the siblings. */
+  readonly elements: readonly CanvasElement[]
+  close(): void
+}
+
+/** What every host of a preview does: `previewStore` says which file is shown, and this gives the preview its props. */
+export function usePreviewHost({ actions, onStatus, siblings, elements, close }: PreviewHost) {
+  const elementId = useStore(previewStore, (state) => state.elementId)
+  const openOrigin = useStore(previewStore, (state) => state.origin)
+  const fullScreen = useStore(windowStore, (state) => state.isFullScreen)
+  const isAsking = useStore(trashStore, ({ question, isDeleting }) => question !== null || isDeleting)
+  const isOpen = elementId !== null
+  const shown = useShownFile(elementId, siblings, elements)
+  const onNavigate = (elementId: string) => previewStore.setState({ elementId })
+
+  /** Where the shown file stands among its siblings, or stood last. */
+  const place = useRef(0)
+  useLayoutEffect(() => {
+    const index = siblings.findIndex(({ id }) => id === elementId)
+    if (index >= 0) place.current = index
+    if (index >= 0 || !shown.isMissing || !trashStore.getState().deletedIds.has(elementId ?? '')) return
+    // The user has thrown it away, and goes on.
+    const next = siblings[place.current] ?? siblings.at(-1)
+    if (next) onNavigate(next.id)
+    else close()
+  })
+  const latestClose = useLatest(close)
+  useEffect(() => desktopApi.onPreviewCloseRequest(() => latestClose.current()), [latestClose])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another space begins with a closed preview.
+  useLayoutEffect(() => () => previewStore.setState(FIRST_PREVIEW_STATE), [actions.projectId])
+
+  return {
+    ...shown,
+    siblings,
+    openOrigin,
+    imageApps: useImageApps(isOpen),
+    keyboardDisabled: isAsking,
+    fullScreen,
+    actions,
+    onNavigate,
+    onClose: close,
+    onDelete: (element: CanvasImageElement) => requestDelete([element], { actions, onStatus }),
+    onToggleFullScreen: () => desktopApi.setFullScreen(!fullScreen),
+    onStatus,
+  }
+}
+
+/** For a preview that covers its window: closing the window closes the preview, and on macOS its buttons make room. */
+export function useCoveringPreview(): { onChromeHidden(): void } {
+  const isOpen = useStore(previewStore, (state) => state.elementId !== null)
+  useEffect(() => {
+    // The page may have been loaded anew under an open preview.
+    desktopApi.setPreviewOpen(isOpen).catch(() => {})
+  }, [isOpen])
+  useEffect(
+    () => () => {
+      desktopApi.setPreviewOpen(false).catch(() => {})
+      showWindowButtons()
+    },
+    [],
+  )
+  return { onChromeHidden: showWindowButtons }
+}
+
+function showWindowButtons(): void {
+  desktopApi.setPreviewTrafficLightVisible(true).catch(() => {})
+}
+
+/** A file that is gone stays in view as it was. */
+function useShownFile(
+  elementId: string | null,
+  siblings: readonly CanvasImageElement[],
+  elements: readonly CanvasElement[],
+): { readonly element: CanvasImageElement | null; readonly isMissing: boolean } {
+  const found = useMemo(() => {
+    const isShown = ({ id }: CanvasElement) => id === elementId
+    const element = elementId === null ? undefined : (siblings.find(isShown) ?? elements.find(isShown))
+    return element?.kind === 'image' ? element : undefined
+  }, [elementId, siblings, elements])
+  const [last, setLast] = useState(found)
+  if (found && found !== last) setLast(found)
+  if (elementId === null) return { element: null, isMissing: false }
+  return { element: found ?? (last?.id === elementId ? last : null), isMissing: !found }
+}
+
+/** The installed applications for pictures; none when they can't be found. */
+function useImageApps(isOpen: boolean): readonly ImageAppInfo[] {
+  const [imageApps, setImageApps] = useState<readonly ImageAppInfo[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one may have been installed since the last opening.
+  useEffect(() => void desktopApi.listImageApps().then(setImageApps, () => {}), [isOpen])
+  return imageApps
+}

@@ -1,0 +1,71 @@
+import type { ElementActions } from '../../canvascore/actions/elementActions'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { readErrorText } from '../../shell/language/readErrorText'
+import { t } from '../../shell/language/t'
+import { readUserPreferences, writeUserPreferences } from '../../shell/preferences/userPreferences'
+import { createStore } from '../../shell/store/createStore'
+
+/** The space that the files belong to, whichever is open by the time they are thrown away. */
+export interface TrashHost {
+  readonly actions: ElementActions
+  onStatus(text: string, tone?: 'info' | 'error'): void
+}
+
+export interface TrashState {
+  /** Files about which the user is asked whether they may go to the trash. */
+  readonly question: { readonly targets: readonly CanvasImageElement[]; readonly host: TrashHost } | null
+  readonly isDeleting: boolean
+  /** The elements whose files this page has thrown away last. */
+  readonly deletedIds: ReadonlySet<string>
+}
+
+export const trashStore = createStore<TrashState>({
+  question: null,
+  isDeleting: false,
+  deletedIds: new Set(),
+})
+
+/** Moves files to the trash, after a question unless the user wants none. */
+export function requestDelete(targets: readonly CanvasImageElement[], host: TrashHost): void {
+  if (targets.length === 0 || trashStore.getState().isDeleting) return
+  if (readUserPreferences().skipDeleteConfirm) void deleteFiles(targets, host)
+  else trashStore.setState({ question: { targets, host } })
+}
+
+export function cancelDelete(): void {
+  if (!trashStore.getState().isDeleting) trashStore.setState({ question: null })
+}
+
+/** The answer to the question. What it says about later questions counts even when the deleting fails. */
+export function confirmDelete(asksNoMore: boolean): void {
+  const { question, isDeleting } = trashStore.getState()
+  if (!question || isDeleting) return
+  if (asksNoMore) writeUserPreferences({ skipDeleteConfirm: true })
+  void deleteFiles(question.targets, question.host)
+}
+
+async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHost): Promise<void> {
+  const { actions, onStatus } = host
+  trashStore.setState({ isDeleting: true, deletedIds: new Set() })
+  try {
+    await actions.deleteSourceFiles(targets, ({ id }) =>
+      trashStore.setState(({ deletedIds }) => ({ deletedIds: new Set(deletedIds).add(id) })),
+    )
+    trashStore.setState({ question: null })
+    const [first] = targets
+    onStatus(
+      targets.length === 1 && first
+        ? t('已移至回收站：{0}', getCanvasAssetName(first))
+        : t('已移至回收站：{0} 个文件', targets.length),
+    )
+  } catch (error) {
+    onStatus(readErrorText(error, t('移至回收站失败，请重试')), 'error')
+    // The question goes on about the rest.
+    trashStore.setState(({ question, deletedIds }) => ({
+      question: question && { host, targets: targets.filter(({ id }) => !deletedIds.has(id)) },
+    }))
+  } finally {
+    trashStore.setState({ isDeleting: false })
+  }
+}
