@@ -1,56 +1,45 @@
 import type { ImageEditorAdjustments } from './imageEditorRecords'
 
-export type AdjustmentKey = keyof ImageEditorAdjustments
-
-export interface AdjustmentDefinition {
-  readonly key: AdjustmentKey
+export interface AdjustmentDefinition<Key = AdjustmentKey> {
+  readonly key: Key
   readonly label: string
-  readonly group: 'light' | 'color' | 'texture'
+  /** The rest is 0, the step 1. */
   readonly min: number
   readonly max: number
-  readonly step: number
-  readonly resetValue: number
 }
 
-const EXPOSURE = twoWay('exposure', '曝光', 'light')
+const EXPOSURE = twoWay('exposure', '曝光')
 
-/** In the order in which they are shown. */
-export const ADJUSTMENT_DEFINITIONS: readonly AdjustmentDefinition[] = [
+/** In the order in which they are shown. The record of an edit and the editor's controls are made of these rows. */
+export const ADJUSTMENT_DEFINITIONS = [
   EXPOSURE,
-  twoWay('brilliance', '鲜明', 'light'),
-  twoWay('highlights', '高光', 'light'),
-  twoWay('shadows', '阴影', 'light'),
-  twoWay('contrast', '对比度', 'light'),
-  twoWay('brightness', '亮度', 'light'),
-  twoWay('blackPoint', '黑点', 'light'),
-  oneWay('softLight', '柔光', 'light'),
-  twoWay('saturation', '饱和度', 'color'),
-  twoWay('vibrance', '自然度', 'color'),
-  twoWay('temperature', '色温', 'color'),
-  twoWay('tint', '色调', 'color'),
-  oneWay('sharpness', '锐度', 'texture'),
-  twoWay('clarity', '清晰度', 'texture'),
-  oneWay('grain', '颗粒', 'texture'),
-  twoWay('vignette', '暗角', 'texture'),
+  twoWay('brilliance', '鲜明'),
+  twoWay('highlights', '高光'),
+  twoWay('shadows', '阴影'),
+  twoWay('contrast', '对比度'),
+  twoWay('brightness', '亮度'),
+  twoWay('blackPoint', '黑点'),
+  oneWay('softLight', '柔光'),
+  twoWay('saturation', '饱和度'),
+  twoWay('vibrance', '自然度'),
+  twoWay('temperature', '色温'),
+  twoWay('tint', '色调'),
+  oneWay('sharpness', '锐度'),
+  twoWay('clarity', '清晰度'),
+  oneWay('grain', '颗粒'),
+  twoWay('vignette', '暗角'),
 ]
 
-export const DEFAULT_IMAGE_EDITOR_ADJUSTMENTS: ImageEditorAdjustments = {
-  exposure: 0,
-  brilliance: 0,
-  highlights: 0,
-  shadows: 0,
-  contrast: 0,
-  brightness: 0,
-  blackPoint: 0,
-  saturation: 0,
-  vibrance: 0,
-  temperature: 0,
-  tint: 0,
-  sharpness: 0,
-  clarity: 0,
-  softLight: 0,
-  grain: 0,
-  vignette: 0,
+export type AdjustmentKey = (typeof ADJUSTMENT_DEFINITIONS)[number]['key']
+
+export const DEFAULT_IMAGE_EDITOR_ADJUSTMENTS = mapAdjustments(() => 0)
+
+/** Gives every adjustment a value. */
+export function mapAdjustments<Value>(
+  find: (definition: AdjustmentDefinition) => Value,
+): Record<AdjustmentKey, Value> {
+  const entries = ADJUSTMENT_DEFINITIONS.map((definition) => [definition.key, find(definition)])
+  return Object.fromEntries(entries)
 }
 
 /** The exposure for a key that nobody knows. */
@@ -63,18 +52,10 @@ export function isAdjustmentsDirty(adjustments?: ImageEditorAdjustments | null):
   return ADJUSTMENT_DEFINITIONS.some(({ key }) => Math.abs(adjustments?.[key] ?? 0) > 0.001)
 }
 
-function twoWay(
-  key: AdjustmentKey,
-  label: string,
-  group: AdjustmentDefinition['group'],
-): AdjustmentDefinition {
-  return { key, label, group, min: -100, max: 100, step: 1, resetValue: 0 }
+function twoWay<const Key extends string>(key: Key, label: string): AdjustmentDefinition<Key> {
+  return { key, label, min: -100, max: 100 }
 }
 
-function oneWay(
-  key: AdjustmentKey,
-  label: string,
-  group: AdjustmentDefinition['group'],
-): AdjustmentDefinition {
-  return { ...twoWay(key, label, group), min: 0 }
+function oneWay<const Key extends string>(key: Key, label: string): AdjustmentDefinition<Key> {
+  return { key, label, min: 0, max: 100 }
 }

@@ -9,6 +9,7 @@ import {
   real,
   versionIdSchema,
 } from '../valueRecords'
+import { mapAdjustments } from './adjustments'
 
 const MAX_PIXELS = 300_000
 
@@ -106,27 +107,9 @@ export const imageEditorFilterSchema = z.object({
 })
 export type ImageEditorFilter = z.infer<typeof imageEditorFilterSchema>
 
-const twoWaySchema = z._default(real(-100, 100), 0)
-const oneWaySchema = z._default(real(0, 100), 0)
-
-export const imageEditorAdjustmentsSchema = z.object({
-  exposure: twoWaySchema,
-  brilliance: twoWaySchema,
-  highlights: twoWaySchema,
-  shadows: twoWaySchema,
-  contrast: twoWaySchema,
-  brightness: twoWaySchema,
-  blackPoint: twoWaySchema,
-  saturation: twoWaySchema,
-  vibrance: twoWaySchema,
-  temperature: twoWaySchema,
-  tint: twoWaySchema,
-  sharpness: oneWaySchema,
-  clarity: twoWaySchema,
-  softLight: oneWaySchema,
-  grain: oneWaySchema,
-  vignette: twoWaySchema,
-})
+export const imageEditorAdjustmentsSchema = z.object(
+  mapAdjustments(({ min, max }) => z._default(real(min, max), 0)),
+)
 export type ImageEditorAdjustments = z.infer<typeof imageEditorAdjustmentsSchema>
 
 /** In pixels of the picture after its own orientation and the quarter turns of the edit. */

@@ -29,11 +29,11 @@ export function getTransformRuler({ edit, activeTransformParam, savingMode }: Ed
 
 /** The ruler of the adjust tab, for the adjustment that is chosen. */
 export function getAdjustmentRuler({ edit, activeAdjustKey, savingMode }: EditorState): RulerProps {
-  const { min, max, step, label } = getAdjustmentDef(activeAdjustKey)
+  const { min, max, label } = getAdjustmentDef(activeAdjustKey)
   return {
     min,
     max,
-    step,
+    step: 1,
     value: edit.adjustments[activeAdjustKey],
     label: localizeSystemText(label),
     disabled: savingMode !== null,

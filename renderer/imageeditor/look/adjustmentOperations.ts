@@ -1,7 +1,6 @@
 import {
   type AdjustmentKey,
   DEFAULT_IMAGE_EDITOR_ADJUSTMENTS,
-  getAdjustmentDef,
 } from '../../../contracts/imageedit/adjustments'
 import type { ImageEditorAdjustments } from '../../../contracts/imageedit/imageEditorRecords'
 import { changeEdit, commitEdit } from '../editorHistory'
@@ -24,7 +23,7 @@ export function updateAdjustment(key: AdjustmentKey, value: number): void {
 }
 
 export function resetAdjustment(key: AdjustmentKey): void {
-  updateAdjustment(key, getAdjustmentDef(key).resetValue)
+  updateAdjustment(key, 0)
   commitEdit()
 }
 
