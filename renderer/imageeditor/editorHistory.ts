@@ -19,11 +19,12 @@ export function changeEdit(change: Partial<Edit>): void {
 }
 
 export function commitEdit(): void {
-  if (pauses > 0) return
-  editorStore.setState(({ edit, history, historyIndex }) => ({
+  const { edit, history, historyIndex } = editorStore.getState()
+  if (pauses > 0 || edit === history[historyIndex]) return
+  editorStore.setState({
     history: [...history.slice(0, historyIndex + 1), edit],
     historyIndex: historyIndex + 1,
-  }))
+  })
 }
 
 /** Many turns of a wheel are one closer look, and one that has led back to where it began is no step. */

@@ -49,7 +49,7 @@ function FilterCard({ option }: { readonly option: FilterPresetOption }) {
             style={{ filter: getFilterCss(preset, 100, palette) }}
           />
         </button>
-        {isChosen && activeTuningPreset !== preset && (
+        {isChosen && (
           <button
             type="button"
             className="filter-card-tune"

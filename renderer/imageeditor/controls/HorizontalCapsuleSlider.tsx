@@ -2,6 +2,7 @@ import type { CSSProperties, PointerEvent } from 'react'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { clamp } from '../crop/cropGeometry'
+import { sliderKeys } from './sliderKeys'
 import '../../shell/kit/sliderKnob.css'
 import './HorizontalCapsuleSlider.css'
 
@@ -31,7 +32,7 @@ export function HorizontalCapsuleSlider({
       {t('滤镜强度')}
       <div
         role="slider"
-        tabIndex={-1}
+        tabIndex={disabled ? -1 : 0}
         aria-label={t('滤镜强度')}
         aria-valuemin={0}
         aria-valuemax={100}
@@ -54,6 +55,7 @@ export function HorizontalCapsuleSlider({
           onChange(100)
           onCommit()
         }}
+        {...sliderKeys({ value, disabled, onChange, onCommit, min: 0, max: 100, step: 1 })}
       >
         <b className="slider-knob" />
       </div>

@@ -1,10 +1,12 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { ImageEditorFilterPalette } from '../../../contracts/imageedit/imageEditorRecords'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { useDialogFocus } from '../../shell/kit/useDialogFocus'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { clamp } from '../crop/cropGeometry'
+import { sliderKeys } from './sliderKeys'
 import './PalettePadOverlay.css'
 
 const INSET = 7
@@ -32,6 +34,13 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
   }, [close])
   useKeyLayer(true, { first: { escape: onClose } })
 
+  useDialogFocus(pad, true, true)
+
+  const range = { min: -1, max: 1, step: 0.05, onCommit }
+  const across = sliderKeys({ ...range, value: palette.x, onChange: (x) => onChange({ ...palette, x }) })
+  const along = sliderKeys({ ...range, value: palette.y, onChange: (y) => onChange({ ...palette, y }) })
+  const findAxis = ({ key }: KeyboardEvent) => (/Up|Down/.test(key) ? along : across)
+
   const follow = (event: PointerEvent<HTMLElement>) => {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
     const toOffset = (distance: number, size: number) =>
@@ -53,6 +62,8 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
     <div
       ref={pad}
       role="application"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move its knob.
+      tabIndex={0}
       aria-label={t('调色盘')}
       title={t('调色盘 (拖动调节，双击重置)')}
       className="palette-pad"
@@ -68,6 +79,8 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
       onLostPointerCapture={end}
       onDoubleClick={reset}
       onContextMenu={reset}
+      onKeyDown={(event) => findAxis(event).onKeyDown(event)}
+      onKeyUp={(event) => findAxis(event).onKeyUp(event)}
     >
       <svg viewBox="0 0 44 44" aria-hidden="true">
         {DOTS.map(({ column, row }) => {
