@@ -3,6 +3,7 @@ import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
 import { getSoftLight } from '../../../contracts/imageedit/pictureEffects'
 import { getCombinedVisualFilter } from '../../../contracts/imageedit/previewFilter'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { readWheelZoom } from '../../shell/kit/readWheelZoom'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
@@ -20,7 +21,6 @@ import {
 } from './CropLayers'
 import {
   type CropHandle,
-  clamp,
   cropImagePlacement,
   type ImageLayerFrame,
   isFullCrop,
@@ -73,8 +73,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
     const zoom = (event: WheelEvent) => {
       event.preventDefault()
       event.stopPropagation()
-      const unit = event.deltaMode === 1 ? 16 : event.deltaMode === 2 ? (element?.clientHeight ?? 0) : 1
-      if (!isHolding) zoomBy(Math.exp(-clamp(event.deltaY * unit, -240, 240) / 480))
+      if (!isHolding) zoomBy(readWheelZoom(event))
     }
     element?.addEventListener('wheel', zoom, { passive: false })
     return () => element?.removeEventListener('wheel', zoom)
