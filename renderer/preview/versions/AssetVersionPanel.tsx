@@ -134,6 +134,7 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
       />
       <RestoreVersionDialog
         version={findVersion('restore')}
+        lostNumber={lostIds.has(current.id) ? current.number : undefined}
         nextNumber={Math.max(...asset.versions.map(({ number }) => number)) + 1}
         error={controls.error}
         isBusy={controls.confirmingVersionId !== null}

@@ -13,6 +13,8 @@ export interface RestoreVersionDialogProps {
   readonly version: CanvasAssetVersion | undefined
   /** What the version becomes when it is put back. */
   readonly nextNumber: number
+  /** The current version's number when its content is gone: another program has overwritten it. */
+  readonly lostNumber: number | undefined
   readonly error: string | null
   readonly isBusy: boolean
   readonly onApply: VersionControls['onApplyVersion']
@@ -36,7 +38,7 @@ export function RestoreVersionDialog(props: RestoreVersionDialogProps) {
 }
 
 function RestoreVersion(props: RestoreVersionDialogProps & { readonly version: CanvasAssetVersion }) {
-  const { version, nextNumber, error, isBusy, onApply, onClose } = props
+  const { version, nextNumber, lostNumber, error, isBusy, onApply, onClose } = props
   const [note, setNote] = useState('')
   const [wasTried, setTried] = useState(false)
   const isPending = version.state === 'pending'
@@ -55,9 +57,11 @@ function RestoreVersion(props: RestoreVersionDialogProps & { readonly version: C
       }}
     >
       <p>
-        {isPending
-          ? t('将源文件切换为这个版本，并将它设为当前版本；原内容会保留在历史中。')
-          : t('将源文件切换为 V{0}，并创建 V{1}；原内容会保留在历史中。', version.number, nextNumber)}
+        {!isPending
+          ? t('将源文件切换为 V{0}，并创建 V{1}；原内容会保留在历史中。', version.number, nextNumber)
+          : lostNumber === undefined
+            ? t('将源文件切换为这个版本，并将它设为当前版本；原内容会保留在历史中。')
+            : t('将这个版本设为当前版本。V{0} 的内容已被其他程序覆盖，无法再恢复。', lostNumber)}
       </p>
       <div className="version-quote">
         <b>V{version.number}</b>
