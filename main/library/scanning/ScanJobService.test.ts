@@ -113,8 +113,7 @@ test('pictures get their upright size and a thumbnail; a broken one fails alone'
   expect(await scan()).toMatchObject({ status: 'completed', thumbnailProcessedCount: 3, failedCount: 2 })
   const upright = fileAt('upright.jpg')
   expect(upright).toMatchObject({ width: 30, height: 60 })
-  expect(fileAt('broken.png')?.contentHash).toBeNull()
-  expect(fileAt('broken.dng')?.contentHash).toHaveLength(64)
+  for (const name of ['broken.png', 'broken.dng']) expect(library.assetAt(project, name)).toBeDefined()
 
   const thumbnailPath = getThumbnailPath(library.thumbnailCacheRoot, upright?.contentHash ?? '', 'gallery')
   expect(await sharp(thumbnailPath).metadata()).toMatchObject({ format: 'webp', width: 30, height: 60 })
@@ -129,12 +128,17 @@ test('a picture that could not be drawn is tried again only once it has changed'
   const time = new Date('2026-01-01')
   utimesSync(inSpace('a.png'), time, time)
   expect(await scan()).toMatchObject({ failedCount: 1 })
+  const [damaged] = library.assetAt(project, 'a.png').versions
   write('a.png', picture)
   utimesSync(inSpace('a.png'), time, time)
   expect(await scan()).toMatchObject({ failedCount: 1 })
   utimesSync(inSpace('a.png'), time, new Date('2026-01-02'))
   expect(await scan()).toMatchObject({ failedCount: 0 })
   expect(fileAt('a.png')).toMatchObject({ width: 6 })
+  // It may have been half copied, so this is its first content and no change to decide on.
+  const { status, versions } = library.assetAt(project, 'a.png')
+  expect([status, versions.length]).toEqual(['approved', 1])
+  expect(versions[0]?.contentHash).not.toBe(damaged?.contentHash)
 })
 
 test('a picture that was damaged can be replaced by an earlier version', async () => {

@@ -84,7 +84,10 @@ export class ScanRecorder {
       this.#files.writeTogether(() => {
         this.#recordReadAgain([...changed, ...unreadableFiles])
         const accepted = this.#files.updateContentHashes(this.#projectId, changed)
-        this.#assetVersions.reconcileHashedFiles(this.#projectId, accepted)
+        this.#assetVersions.reconcileHashedFiles(
+          this.#projectId,
+          accepted.map((file) => ({ ...file, wasDamaged: this.#wasDamaged(file) })),
+        )
         this.#files.markUnreadable(this.#projectId, unreadableFiles)
       })
     }
@@ -126,6 +129,12 @@ export class ScanRecorder {
       return indexed && isUnchanged(indexed, this.#knownFiles.get(relativePath))
     })
     if (current.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, current)
+  }
+
+  /** Whether a picture can be drawn that could not be drawn before: it may have been half copied. */
+  #wasDamaged({ relativePath, width }: HashedFile): boolean {
+    const known = this.#knownFiles.get(relativePath)
+    return width !== undefined && Boolean(known?.contentHash) && !known?.width
   }
 
   /**

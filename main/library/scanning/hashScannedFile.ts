@@ -15,7 +15,7 @@ import type { ScanFolders } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
 
 export interface HashResult {
-  /** A failed picture still has its hash when it comes from a camera or has earlier versions. */
+  /** Also of a picture that could not be drawn: people can find it, rename it and throw it away. */
   readonly file?: HashedFile
   readonly isFailed: boolean
   /** Of no use to try again before it has changed. */
@@ -82,9 +82,6 @@ async function hashChangedFile(
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     isUnreadable = error instanceof PictureError
-    // A picture with earlier versions counts even when it is damaged: they can only replace what the index knows.
-    const isRecorded = isProjectCameraImageExtension(file.extension) || known?.assetContentHash
-    if (!isRecorded) return { isFailed: true, isUnreadable }
   }
   try {
     const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await hashProjectFile(path))

@@ -35,6 +35,11 @@ const stage = (text: string, note?: string) =>
 const apply = (ordinal: number, note?: string) =>
   library.assets.applyVersion(only().id, version(ordinal), describeFile('', 'x', minute++), note)
 
+const importFile = (text: string) =>
+  library.assets.reconcileHashedFiles(projectId, [
+    { ...describeFile('a.png', text, minute++), origin: 'import' },
+  ])
+
 /** Such as "review: 1 confirmed import C, 2 pending watcher W"; C and W mark the asset's own two versions. */
 function history({ status, versions, confirmedVersionId, workingVersionId }: DesktopAsset = only()): string {
   const lines = versions.map(({ id, ordinal, state, origin }) => {
@@ -94,6 +99,16 @@ test.each<[string, (() => unknown)[], string]>([
     'applying any other version adds a confirmed copy',
     [() => scan({ 'a.png': 'B' }), () => apply(1)],
     'approved: 1 confirmed import, 2 rejected watcher, 3 confirmed manual CW',
+  ],
+  [
+    'an import takes the name of a lost file',
+    [() => scan({}), () => importFile('B')],
+    'approved: 1 confirmed import, 2 confirmed import CW',
+  ],
+  [
+    'an import that a scan has met first needs no decision either',
+    [() => scan({}), () => scan({ 'a.png': 'B' }), () => importFile('B')],
+    'approved: 1 confirmed import, 2 confirmed watcher CW',
   ],
 ])('%s', (_name, steps, expected) => {
   scan({ 'a.png': 'A' })

@@ -36,11 +36,13 @@ function reconcileHashedFile(
     source.state === 'present' &&
     source.relativePath === relativePath &&
     isUnchanged(file, source)
-  if (isSettled) return assetId
+  if (isSettled && !file.origin) return assetId
 
   statements.setSourceContent.run({ assetId, relativePath, size, modifiedAt, contentHash, now })
   statements.setTitle.run({ assetId, title: basename(relativePath), now })
-  if (!isSameContent) {
+  if (file.origin) {
+    confirmImported(statements, assetId, file, now)
+  } else if (!isSameContent) {
     createObservedVersion(statements, projectId, assetId, file, now)
   } else if (source.state === 'missing') {
     statements.resolveReviewItems.run({ assetId, kind: 'missing', confirmedVersionId: null, now })
@@ -87,6 +89,36 @@ function createInitialAsset(
   return assetId
 }
 
+/**
+ * An import takes a free name, so the asset is that of a lost file. The user has decided what the name stands for now,
+ * also when a scan came first.
+ */
+function confirmImported(
+  statements: VersionStatements,
+  assetId: string,
+  file: HashedAssetFile,
+  now: string,
+): void {
+  const { relativePath: sourceRelativePath, contentHash, origin = 'import', note } = file
+  const known = statements.findNewestWithContent.get(assetId, contentHash)
+  const versionId = known?.id ?? randomUUID()
+  if (known) {
+    statements.confirmVersion.run({ id: versionId, note: note?.trim() || null, now })
+  } else {
+    recordContent(statements, file, now)
+    addVersion(
+      statements,
+      { id: versionId, assetId, contentHash, sourceRelativePath, origin, state: 'confirmed', note },
+      now,
+    )
+  }
+  statements.rejectPending.run(assetId)
+  for (const kind of ['modified', 'missing'] as const) {
+    statements.resolveReviewItems.run({ assetId, kind, confirmedVersionId: versionId, now })
+  }
+  statements.setApproved.run({ assetId, versionId, now })
+}
+
 /** The source holds other content than before: a known version comes back, or a new one waits for the user. */
 function createObservedVersion(
   statements: VersionStatements,
@@ -96,6 +128,12 @@ function createObservedVersion(
   now: string,
 ): void {
   const { relativePath: sourceRelativePath, contentHash, note } = file
+  if (file.wasDamaged) {
+    recordContent(statements, file, now)
+    // Nobody has seen another content of it, so there is nothing to decide.
+    if (statements.replaceOnlyVersion.run({ assetId, contentHash, sourceRelativePath, now }).changes > 0)
+      return
+  }
   const known = statements.findNewestWithContent.get(assetId, contentHash)
   if (known?.state === 'pending') {
     statements.setInReview.run({ assetId, versionId: known.id, now })

@@ -8,6 +8,8 @@ export type VersionRow = DesktopAssetVersion & { readonly assetId: string }
 export interface HashedAssetFile extends HashedFile {
   readonly origin?: DesktopAssetVersion['origin']
   readonly note?: string | null
+  /** A picture that can be drawn now, for the first time or again. */
+  readonly wasDamaged?: boolean
 }
 
 /** Stored bytes that are to become an asset's next version. */

@@ -190,6 +190,13 @@ export function prepareVersionStatements(database: ProjectDatabase) {
       VALUES (@id, @assetId, (SELECT coalesce(max(ordinal), 0) + 1 FROM asset_versions WHERE asset_id = @assetId),
         @contentHash, @sourceRelativePath, @origin, @state, @note, @now, @now,
         iif(@state = 'confirmed', @now, NULL))`),
+    replaceOnlyVersion: database.prepare<
+      [{ assetId: string; contentHash: string; sourceRelativePath: string; now: string }]
+    >(`
+      UPDATE asset_versions SET blob_hash = @contentHash, source_relative_path = @sourceRelativePath,
+        detected_at = @now
+      WHERE asset_id = @assetId
+        AND NOT EXISTS (SELECT 1 FROM asset_versions WHERE asset_id = @assetId AND ordinal > 1)`),
     reopenVersion: database.prepare<[{ id: string; sourceRelativePath: string; now: string }]>(`
       UPDATE asset_versions SET state = 'pending', source_relative_path = @sourceRelativePath,
         detected_at = @now, confirmed_at = NULL

@@ -5,7 +5,7 @@ import type { Picture as LoadedPicture } from '../../canvascore/media/pictureCac
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
-import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
 import { hasWords } from '../../canvascore/previews/previewCard'
@@ -233,6 +233,8 @@ function Failure({ element, compact }: Pick<FileThumbnailProps, 'element' | 'com
   return (
     <span className="file-thumbnail-failure">
       <FileTypeIcon element={element} />
+      {/* Nothing else tells it from its like. */}
+      <b className="cut-text">{getCanvasAssetName(element)}</b>
       <span>
         <ImageOff size={13} aria-hidden="true" />
         {t('暂无预览')}

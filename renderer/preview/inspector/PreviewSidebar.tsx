@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
@@ -85,11 +85,13 @@ function FileCard({ kind, element, pictureSrc }: PreviewSidebarProps) {
   const name = getCanvasAssetName(element)
   const dot = name.lastIndexOf('.')
   const extension = dot >= 0 ? name.slice(dot + 1).toUpperCase() : ''
-  const hasPicture = kind === 'image' && pictureSrc !== '' && !isVideoSource(pictureSrc)
+  /** Empty, as the address of a file without a picture, until one has failed. */
+  const [damagedSrc, setDamagedSrc] = useState('')
+  const hasPicture = kind === 'image' && pictureSrc !== damagedSrc && !isVideoSource(pictureSrc)
   return (
     <section className="preview-file">
       {hasPicture ? (
-        <img src={loadableAddress(pictureSrc)} alt="" />
+        <img src={loadableAddress(pictureSrc)} alt="" onError={() => setDamagedSrc(pictureSrc)} />
       ) : (
         <i aria-hidden="true">{extension || 'FILE'}</i>
       )}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { Picture } from '../../canvascore/media/pictureCaches'
 import { useHtmlImage } from '../../canvascore/media/useHtmlImageState'
@@ -6,6 +6,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isRasterFile, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
+import { ImageOff } from '../../shell/kit/icons'
 import { useStore } from '../../shell/store/createStore'
 import { getStandIn } from '../content/previewSources'
 import { previewStore } from '../previewStore'
@@ -20,7 +21,10 @@ export function StripThumbnail({ element }: { readonly element: CanvasImageEleme
 }
 
 function ImageThumbnail({ source }: { readonly source: string }) {
-  return <img src={loadableAddress(source)} alt="" draggable={false} decoding="async" />
+  const [damagedSource, setDamagedSource] = useState<string>()
+  if (source === damagedSource) return <ImageOff className="thumb-damaged" aria-hidden="true" />
+  const fail = () => setDamagedSource(source)
+  return <img src={loadableAddress(source)} alt="" draggable={false} decoding="async" onError={fail} />
 }
 
 function DrawnThumbnail({ element }: { readonly element: CanvasImageElement }) {
