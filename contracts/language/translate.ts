@@ -1,4 +1,5 @@
 import { english, type MessageKey } from './english'
+import { nameForSystem } from './nameForSystem'
 
 export type AppLanguage = 'zh-CN' | 'en'
 
@@ -20,7 +21,7 @@ export function translate(
   key: MessageKey,
   parameters: MessageParameters = [],
 ): string {
-  const text: string = language === 'en' ? english[key] : key
+  const text = nameForSystem(language === 'en' ? english[key] : key)
   // A function, because a plain replacement would read "$&" in a file name as an instruction.
   return text.replace(placeholders, (whole, place, thing = '', plural = '') => {
     const value = parameters[Number(place)]

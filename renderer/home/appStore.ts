@@ -21,6 +21,8 @@ export interface AppState {
   readonly projectsLoaded: boolean
   readonly isCreating: boolean
   readonly deleteTarget: LocalProject | null
+  /** The space whose card has the focus when home is seen again. */
+  readonly returnProjectId: string | null
   /** By the space's identifier. */
   readonly fileCounts: ReadonlyMap<string, number>
   readonly scanJobs: ReadonlyMap<string, ScanJobSummary>
@@ -63,6 +65,7 @@ export const appStore = createStore<AppState>({
   projectsLoaded: false,
   isCreating: false,
   deleteTarget: null,
+  returnProjectId: null,
   fileCounts: new Map(),
   scanJobs: new Map(),
   previewFiles: new Map(),

@@ -119,6 +119,8 @@ test('home shows a picture of the space, and the next start finds all as it was'
     page.locator('.project-card img').evaluate((image: HTMLImageElement) => image.naturalWidth > 0)
   await button('返回首页').click()
   await expect.poll(seesPicture).toBe(true)
+  const readFocus = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
+  expect(await readFocus()).toBe('打开空间 灵感库')
 
   await application.stop({ keepsData: true })
   const log = readFileSync(

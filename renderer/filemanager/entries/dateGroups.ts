@@ -1,4 +1,5 @@
 import { t } from '../../shell/language/t'
+import { formatMonth } from '../../shell/language/timeText'
 
 export interface FileManagerGroupDefinition {
   readonly id: string
@@ -58,7 +59,7 @@ function monthGroup(time: Date): Month {
   const [year, month] = [time.getFullYear(), time.getMonth() + 1]
   return {
     id: `month:${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}`,
-    label: () => `${year}年${month}月`,
+    label: () => formatMonth(time),
     start: startOfLocalMonth(time).getTime(),
     end: new Date(time.getFullYear(), time.getMonth() + 1, 1).getTime(),
   }

@@ -1,4 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react'
+import { nameForSystem } from '../../../contracts/language/nameForSystem'
 import { Settings } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { openSettings } from '../../shell/settings/SettingsOpener'
@@ -21,7 +22,7 @@ export function SidebarFrame({ isOpen, width, onResizeStart, children }: Sidebar
         <button type="button" className="sidebar-settings" onClick={openSettings}>
           <Settings size={15} aria-hidden="true" />
           <span className="cut-text">{t('偏好设置')}</span>
-          <kbd>⌘,</kbd>
+          <kbd>{nameForSystem('⌘,')}</kbd>
         </button>
       </aside>
       {isOpen && (

@@ -136,7 +136,7 @@ export function SpaceList({
             )}
             {onRemoveSpace && (
               <MenuRow icon={Delete02} danger onClick={choose(onRemoveSpace)}>
-                {t('移至回收站')}
+                {t('删除空间')}
               </MenuRow>
             )}
           </Popover>

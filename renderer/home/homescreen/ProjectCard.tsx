@@ -16,9 +16,10 @@ export interface ProjectCardProps {
 
 /** A space as a lit slide. */
 export function ProjectCard({ item, style }: ProjectCardProps) {
-  const { title, subtitle, image, ariaLabel, onPrefetch, onActivate, onDelete, position, hasNoPicture } = item
+  const { id, title, subtitle, image, ariaLabel, onPrefetch, onActivate, onDelete, position, hasNoPicture } =
+    item
   return (
-    <article className="project-card lit-edge" style={style}>
+    <article className="project-card lit-edge" style={style} data-project-id={id}>
       <button
         type="button"
         className="project-card-main"

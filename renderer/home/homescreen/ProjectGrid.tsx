@@ -1,5 +1,7 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
+import { useStore } from '../../shell/store/createStore'
+import { appStore } from '../appStore'
 import { createProjectPreviewRows, PROJECT_PREVIEW_GAP } from './createProjectPreviewRows'
 import { ProjectCard } from './ProjectCard'
 import './ProjectGrid.css'
@@ -21,6 +23,13 @@ export function ProjectGrid({ items }: { readonly items: readonly SpaceCard[] })
   useLayoutEffect(() => {
     if (scroller.current && left.firstId === firstId) scroller.current.scrollTop = left.top
   }, [hasRows])
+
+  const returnProjectId = useStore(appStore, (state) => state.returnProjectId)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a space less gives the focus to its neighbour.
+  useLayoutEffect(() => {
+    const card = grid.current?.querySelector(`[data-project-id="${returnProjectId}"]`)
+    card?.querySelector('button')?.focus()
+  }, [hasRows, items.length, returnProjectId])
   return (
     <div
       ref={scroller}

@@ -1,3 +1,4 @@
+import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { removeColorIndex } from '../../filemanager/colors/colorIndex'
 import { desktopApi } from '../../shell/desktopApi'
@@ -34,6 +35,7 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
   showScan(projectId, false)
   appStore.setState(({ projects, fileCounts, scanJobs }) => ({
     projects: projects.filter(({ id }) => id !== projectId),
+    returnProjectId: findNeighbour(projects, projectId),
     fileCounts: without(fileCounts, projectId),
     scanJobs: without(scanJobs, projectId),
   }))
@@ -52,6 +54,11 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
         : '空间已移除，但部分历史版本和缩略图未能删除',
   )
   return true
+}
+
+function findNeighbour(projects: readonly LocalProject[], projectId: string): string | null {
+  const index = projects.findIndex(({ id }) => id === projectId)
+  return (projects[index + 1] ?? projects[index - 1])?.id ?? null
 }
 
 function without<Value>(map: ReadonlyMap<string, Value>, key: string): ReadonlyMap<string, Value> {

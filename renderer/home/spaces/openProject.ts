@@ -106,7 +106,7 @@ export async function closeProject(): Promise<void> {
     activeProject && readProjectPreviews([activeProject.id]),
   ])
   if (!isSaved) showError('画布保存失败，最近的修改可能未保存')
-  if (isLatest()) appStore.setState(NO_OPEN_SPACE)
+  if (isLatest()) appStore.setState({ ...NO_OPEN_SPACE, returnProjectId: activeProject?.id ?? null })
 }
 
 /** The window stays at home, or in the space from which the other one was to be opened. */

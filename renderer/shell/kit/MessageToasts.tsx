@@ -80,9 +80,7 @@ function MessageToast({ message, onClose }: MessageToastProps) {
         <CheckCircle2 size={16} aria-hidden="true" />
       )}
       {/* The key lets each new text come in. */}
-      <span key={text} className="cut-text">
-        {localizeSystemText(text)}
-      </span>
+      <span key={text}>{localizeSystemText(text)}</span>
       {tone === 'error' && (
         <button type="button" aria-label={t('关闭提示')} onClick={() => setLeaving(message)}>
           <X size={12} aria-hidden="true" />

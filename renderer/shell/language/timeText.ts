@@ -29,6 +29,11 @@ export function formatDateTime(value: string | undefined): string {
   return formatTime(value, dateAndMinute) ?? '—'
 }
 
+/** A month with its year, as a heading. */
+export function formatMonth(time: Date): string {
+  return time.toLocaleDateString(getAppLanguage(), { year: 'numeric', month: 'long' })
+}
+
 /** How long ago something was written. */
 export function formatCommentTime(createdAt: string): string {
   const age = Date.now() - Date.parse(createdAt)

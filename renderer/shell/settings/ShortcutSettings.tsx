@@ -1,3 +1,4 @@
+import { nameForSystem } from '../../../contracts/language/nameForSystem'
 import { useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
 import './ShortcutSettings.css'
@@ -17,7 +18,7 @@ export function ShortcutSettings({ inWindow }: { inWindow: boolean }) {
               {t(action)}
               <span>
                 {caps.map((cap) => (
-                  <kbd key={cap}>{cap === 'Space / 单击' ? t(cap) : cap}</kbd>
+                  <kbd key={cap}>{cap === 'Space / 单击' ? t(cap) : nameForSystem(cap)}</kbd>
                 ))}
               </span>
             </li>

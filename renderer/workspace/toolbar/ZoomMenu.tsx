@@ -1,3 +1,4 @@
+import { nameForSystem } from '../../../contracts/language/nameForSystem'
 import { canvasCamera } from '../../canvas/camera/viewportMotion'
 import { setCanvasScale } from '../../canvas/interaction/canvasInteraction'
 import { ChevronDown } from '../../shell/kit/icons'
@@ -30,13 +31,13 @@ export function ZoomMenu() {
         </button>
       }
     >
-      <MenuRow end="⌘ +" onClick={() => stepZoom(1)}>
+      <MenuRow end={nameForSystem('⌘ +')} onClick={() => stepZoom(1)}>
         {t('放大')}
       </MenuRow>
-      <MenuRow end="⌘ -" onClick={() => stepZoom(-1)}>
+      <MenuRow end={nameForSystem('⌘ -')} onClick={() => stepZoom(-1)}>
         {t('缩小')}
       </MenuRow>
-      <MenuRow end="⇧ 1" disabled={!hasElements} onClick={fitAllVisibleElements}>
+      <MenuRow end={nameForSystem('⇧ 1')} disabled={!hasElements} onClick={fitAllVisibleElements}>
         {t('显示画布所有元素')}
       </MenuRow>
       <hr />
