@@ -1,4 +1,5 @@
 import { english, type MessageKey } from './english'
+import { nameForSystem } from './nameForSystem'
 import { type AppLanguage, translate } from './translate'
 
 /** Recognises a finished text whose placeholders are already filled. */
@@ -13,8 +14,11 @@ interface TranslationTemplate {
 
 const rows = Object.entries(english) as [MessageKey, string][]
 
-/** Where several rows share an English text, the last one holds. */
-const englishKeys = new Map(rows.map(([key, text]) => [text, key]))
+/** The rows of finished texts in both languages. Where several share an English one, the last holds. */
+const finishedKeys = new Map([
+  ...rows.map(([key, text]) => [nameForSystem(text), key] as const),
+  ...rows.map(([key]) => [nameForSystem(key), key] as const),
+])
 
 /**
  * Chinese patterns come first, whatever the language: a Chinese text about "Photo from 2020.png" would
@@ -27,7 +31,7 @@ const templates = [
 
 /** Brings a text that was finished elsewhere, in either language, into this one. Unknown texts stay as they are. */
 export function translateSystemMessage(language: AppLanguage, message: string): string {
-  const key = isMessageKey(message) ? message : englishKeys.get(message)
+  const key = isMessageKey(message) ? message : finishedKeys.get(message)
   if (key) return translate(language, key)
 
   for (const { key, pattern, indices } of templates) {

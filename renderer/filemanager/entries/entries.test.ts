@@ -9,14 +9,14 @@ const ids = (entries: readonly OrganizeEntry[]) => entries.map(({ item }) => ite
 const MB = 1024 ** 2
 
 test('types stand in the order of their table, whatever the order of the files', () => {
-  const entries = ['a.m4v', 'b.xyz', 'c.png', 'd.docx', 'e.ktx2', 'f.json', 'g', 'h.glb'].map((path) =>
+  const entries = ['a.mp4', 'b.xyz', 'c.png', 'd.docx', 'e.skel', 'f.json', 'g', 'h.glb'].map((path) =>
     makeTestEntry(path),
   )
   expect(groupFileManagerEntries(entries, 'type').map(({ id, entries }) => [id, ids(entries)])).toEqual([
     ['type:image', ['c.png']],
-    ['type:video', ['a.m4v']],
+    ['type:video', ['a.mp4']],
     ['type:3d', ['h.glb']],
-    ['type:game-asset', ['e.ktx2']],
+    ['type:game-asset', ['e.skel']],
     ['type:document', ['d.docx']],
     ['type:text', ['f.json']],
     ['type:other', ['b.xyz', 'g']],
