@@ -3,15 +3,18 @@ import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
+import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
 import { useStore } from '../../shell/store/createStore'
 import { editorStore } from '../editorStore'
 import { discard, keepEditing } from './closeEditor'
-import { executeSave } from './saveEdit'
+import { executeSave, type SaveMode } from './saveEdit'
 
 /** The two questions of the editor: how to save, and whether to leave without. */
 export function EditorPrompts() {
   useAppLanguage()
   const { prompt, savingMode } = useStore(editorStore, (state) => state)
+  const [{ imageEditorSaveStrategy }] = useUserPreferences()
+  const preferred = imageEditorSaveStrategy === 'copy' ? 'new_asset' : 'overwrite'
   const close = () => {
     if (!savingMode) keepEditing()
   }
@@ -21,9 +24,9 @@ export function EditorPrompts() {
         open={prompt === 'save'}
         title={t('保存修改')}
         description={t('覆盖原图后仍可在版本历史中恢复。')}
-        actions={<SaveButtons onCancel={close} />}
+        actions={<SaveButtons preferred={preferred} onCancel={close} />}
         confirmLoading={savingMode !== null}
-        onConfirm={() => void executeSave('overwrite')}
+        onConfirm={() => void executeSave(preferred)}
         onClose={close}
       />
       <ConfirmDialog
@@ -41,13 +44,22 @@ export function EditorPrompts() {
 }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+const SAVE_MODES = [
+  { mode: 'new_asset', label: '另存为新图' },
+  { mode: 'overwrite', label: '覆盖原图' },
+] as const
 
-function SaveButtons({ onCancel }: { onCancel(): void }) {
+interface SaveButtonsProps {
+  readonly preferred: SaveMode
+  onCancel(): void
+}
+
+function SaveButtons({ preferred, onCancel }: SaveButtonsProps) {
   const savingMode = useStore(editorStore, (state) => state.savingMode)
   const row = useRef<HTMLDivElement>(null)
-  const overwrite = useRef<HTMLButtonElement>(null)
+  const first = useRef<HTMLButtonElement>(null)
   useEffect(() => {
-    const frame = requestAnimationFrame(() => overwrite.current?.focus())
+    const frame = requestAnimationFrame(() => first.current?.focus())
     return () => cancelAnimationFrame(frame)
   }, [])
   const step = (event: KeyboardEvent) => {
@@ -65,24 +77,19 @@ function SaveButtons({ onCancel }: { onCancel(): void }) {
       <GlassButton size="sm" appearance="minimal" disabled={isSaving} onClick={onCancel}>
         {t('取消')}
       </GlassButton>
-      <GlassButton
-        size="sm"
-        disabled={isSaving}
-        loading={savingMode === 'new_asset'}
-        onClick={() => void executeSave('new_asset')}
-      >
-        {t('另存为新图')}
-      </GlassButton>
-      <GlassButton
-        ref={overwrite}
-        size="sm"
-        variant="accent"
-        disabled={isSaving}
-        loading={savingMode === 'overwrite'}
-        onClick={() => void executeSave('overwrite')}
-      >
-        {t('覆盖原图')}
-      </GlassButton>
+      {SAVE_MODES.map(({ mode, label }) => (
+        <GlassButton
+          key={mode}
+          ref={mode === preferred ? first : null}
+          size="sm"
+          variant={mode === preferred ? 'accent' : undefined}
+          disabled={isSaving}
+          loading={savingMode === mode}
+          onClick={() => void executeSave(mode)}
+        >
+          {t(label)}
+        </GlassButton>
+      ))}
     </div>
   )
 }

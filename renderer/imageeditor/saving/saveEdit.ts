@@ -7,6 +7,8 @@ import { normalizeCrop } from '../crop/cropGeometry'
 import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
 import { keepEditing, leaveWindow } from './closeEditor'
 
+export type SaveMode = ImageEditorCropRequest['saveMode']
+
 export function requestSave(): void {
   const state = editorStore.getState()
   if (isDirty(state) && !state.savingMode && !state.prompt)
@@ -14,7 +16,7 @@ export function requestSave(): void {
 }
 
 /** Keeps the edit as a new version or as a new file, then closes the window. */
-export async function executeSave(saveMode: ImageEditorCropRequest['saveMode']): Promise<void> {
+export async function executeSave(saveMode: SaveMode): Promise<void> {
   const state = editorStore.getState()
   const { result, savingMode } = state
   if (!result || savingMode || !isDirty(state)) return
