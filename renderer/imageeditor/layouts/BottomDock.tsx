@@ -96,7 +96,7 @@ function TransformRow() {
               onClick={() => editorStore.setState({ activeTransformParam: param })}
             >
               {getTransformLabel(param)}
-              {param !== activeTransformParam && !format(param).startsWith('0') && <b>{format(param)}</b>}
+              {param !== activeTransformParam && edit.transform[param] !== 0 && <b>{format(param)}</b>}
             </Pill>
           </Tooltip>
         ))}
