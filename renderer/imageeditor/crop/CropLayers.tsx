@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { countQuarterTurns, DEFAULT_EDITOR_TRANSFORM } from '../../../contracts/imageedit/editGeometry'
+import type { ColorLevels } from '../../../contracts/imageedit/colorSteps'
+import { countQuarterTurns } from '../../../contracts/imageedit/editGeometry'
 import type {
   CropRect,
   ImageEditorAdjustments,
@@ -28,27 +29,28 @@ export function toPlace({ left, top, width, height }: CropRect): CSSProperties {
 interface TurnedLayerProps {
   readonly frame: ImageLayerFrame
   readonly transform: ImageEditorTransform
-  readonly isComparing: boolean
   readonly isClipped?: boolean
   readonly children: ReactNode
 }
 
 /** Holds what lies on the picture and turns, tilts and moves with it. */
-export function TurnedLayer({ frame, transform, isComparing, isClipped, children }: TurnedLayerProps) {
+export function TurnedLayer({ frame, transform, isClipped, children }: TurnedLayerProps) {
   const angle = useRef(transform.rotation)
-  const rotation = isComparing ? 0 : continueTurn(angle.current, transform.rotation)
+  const rotation = continueTurn(angle.current, transform.rotation)
   useLayoutEffect(() => {
-    if (!isComparing) angle.current = rotation
-  }, [rotation, isComparing])
+    angle.current = rotation
+  }, [rotation])
   const isTurned = countQuarterTurns(transform.rotation) % 2 === 1
   const size = isTurned
     ? { width: frame.height, height: frame.width }
     : { width: frame.width, height: frame.height }
-  const shown = isComparing ? DEFAULT_EDITOR_TRANSFORM : { ...transform, rotation }
   return (
     <div className="crop-frame" style={{ ...toPlace(frame), overflow: isClipped ? 'hidden' : undefined }}>
       <div className="crop-viewport">
-        <div className="crop-turn" style={{ ...size, transform: transformCss(shown, frame) }}>
+        <div
+          className="crop-turn"
+          style={{ ...size, transform: transformCss({ ...transform, rotation }, frame) }}
+        >
           {children}
         </div>
       </div>
@@ -59,6 +61,8 @@ export function TurnedLayer({ frame, transform, isComparing, isClipped, children
 interface SmallCopyProps {
   readonly picture: ImageBitmap
   readonly filter: string
+  /** What the filter's text only points to. */
+  readonly levels: ColorLevels | null
   /** The blur's deviation as a part of the picture's longer side. */
   readonly blur: number
   readonly opacity?: number
@@ -67,13 +71,15 @@ interface SmallCopyProps {
 }
 
 /** A small copy, blurred once: to blur what lies behind at every frame would take far too long. */
-export function SmallCopy({ picture, filter, blur, opacity, isSoft = false }: SmallCopyProps) {
+export function SmallCopy({ picture, filter, levels, blur, opacity, isSoft = false }: SmallCopyProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const longer = Math.max(picture.width, picture.height)
   const size = Math.min(longer, Math.max(160, Math.round(2 / blur)))
   const width = Math.max(1, Math.round((picture.width / longer) * size))
   const height = Math.max(1, Math.round((picture.height / longer) * size))
   const margin = isSoft ? Math.ceil(3 * blur * size) : 0
+  const content = JSON.stringify(levels)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the filter draws these levels.
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d')
     if (!context) return
@@ -85,7 +91,7 @@ export function SmallCopy({ picture, filter, blur, opacity, isSoft = false }: Sm
       context.filter = `${colors} ${step}`.trim() || 'none'
       context.drawImage(picture, margin, margin, width, height)
     }
-  }, [picture, filter, blur, size, width, height, margin, isSoft])
+  }, [picture, filter, content, blur, size, width, height, margin, isSoft])
   const [across, along] = [(margin / width) * 100, (margin / height) * 100]
   return (
     <canvas

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { getColorLevels } from '../../../contracts/imageedit/colorSteps'
 import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
 import { getSoftLight } from '../../../contracts/imageedit/pictureEffects'
 import { getCombinedVisualFilter } from '../../../contracts/imageedit/previewFilter'
@@ -27,7 +28,7 @@ import {
   panCrop,
 } from './cropGeometry'
 import { endPan, endResize, nudgeCrop, placeCropBox, resizeCrop, zoomBy } from './cropStage'
-import { getView, stopSettling } from './cropView'
+import { getOriginal, getView, stopSettling } from './cropView'
 import './ImageCropEditor.css'
 
 /** Something that the pointer holds. The picture keeps its place while a handle moves. */
@@ -52,9 +53,11 @@ const SURROUNDINGS_BLUR = 0.012
 export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   useAppLanguage()
   const state = useStore(editorStore, (state) => state)
-  const { edit, isComparing, isSettling, heldRuler } = state
-  const view = getView(state)
-  const canvas = getCanvas(state)
+  const { isComparing, isSettling, heldRuler } = state
+  const shown = isComparing ? getOriginal(state) : state
+  const { edit } = shown
+  const view = getView(shown)
+  const canvas = getCanvas(shown)
   const stage = useRef<HTMLDivElement>(null)
   const stageSize = useInnerSize(stage)
   const [image, setImage] = useState<HTMLImageElement | null>(null)
@@ -135,11 +138,11 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
     nudgeCrop(handle, direction[0] * step, direction[1] * step, frame.scale)
   }
 
-  const filter = isComparing ? 'none' : getCombinedVisualFilter(edit.filter, edit.adjustments)
-  const softLight = isComparing ? null : getSoftLight(edit.adjustments)
+  const filter = getCombinedVisualFilter(edit.filter, edit.adjustments)
+  const levels = getColorLevels(edit.adjustments)
+  const softLight = getSoftLight(edit.adjustments)
   const saved = edit.crop
   const isMoving = gesture !== null || heldRuler === 'transform'
-  const turning = { transform: edit.transform, isComparing }
   const savedPlace = frame && {
     left: frame.left + saved.left * frame.scale,
     top: frame.top + saved.top * frame.scale,
@@ -169,7 +172,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
         <>
           <EditFilterDefinition adjustments={edit.adjustments} scale={frame.scale} />
           <div className="crop-picture">
-            <TurnedLayer frame={frame} {...turning} isClipped={!isCropping}>
+            <TurnedLayer frame={frame} transform={edit.transform} isClipped={!isCropping}>
               <img
                 src={imageUrl}
                 alt=""
@@ -183,6 +186,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
                 <SmallCopy
                   picture={smallPicture}
                   filter={filter}
+                  levels={levels}
                   blur={
                     (softLight.blur * Math.max(saved.width, saved.height)) /
                     Math.max(canvas.width, canvas.height)
@@ -191,30 +195,35 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
                 />
               )}
             </TurnedLayer>
-            {!isComparing &&
-              (isCropping ? (
-                <CropEffects adjustments={edit.adjustments} place={savedPlace} shadesAround={false} />
-              ) : (
-                <div className="crop-frame crop-frame-effects" style={toPlace(frame)}>
-                  <CropEffects
-                    adjustments={edit.adjustments}
-                    place={{
-                      ...savedPlace,
-                      left: savedPlace.left - frame.left,
-                      top: savedPlace.top - frame.top,
-                    }}
-                    shadesAround
-                  />
-                </div>
-              ))}
+            {isCropping ? (
+              <CropEffects adjustments={edit.adjustments} place={savedPlace} shadesAround={false} />
+            ) : (
+              <div className="crop-frame crop-frame-effects" style={toPlace(frame)}>
+                <CropEffects
+                  adjustments={edit.adjustments}
+                  place={{
+                    ...savedPlace,
+                    left: savedPlace.left - frame.left,
+                    top: savedPlace.top - frame.top,
+                  }}
+                  shadesAround
+                />
+              </div>
+            )}
           </div>
           {isCropping && (
             <>
               <div className="crop-surroundings" style={{ clipPath: cutHole(savedPlace) }}>
                 {smallPicture && (
                   <div className="crop-blurred">
-                    <TurnedLayer frame={frame} {...turning}>
-                      <SmallCopy picture={smallPicture} filter={filter} blur={SURROUNDINGS_BLUR} isSoft />
+                    <TurnedLayer frame={frame} transform={edit.transform}>
+                      <SmallCopy
+                        picture={smallPicture}
+                        filter={filter}
+                        levels={levels}
+                        blur={SURROUNDINGS_BLUR}
+                        isSoft
+                      />
                     </TurnedLayer>
                   </div>
                 )}

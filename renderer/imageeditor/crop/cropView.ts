@@ -1,6 +1,6 @@
-import type { PictureSize } from '../../../contracts/imageedit/editGeometry'
+import { countQuarterTurns, type PictureSize } from '../../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
-import { type EditorState, editorStore } from '../editorStore'
+import { createFirstEdit, type EditorState, editorStore } from '../editorStore'
 
 /** How long box and picture ease into new places; a little longer than the transition. */
 const SETTLE_TIME = 320
@@ -15,6 +15,15 @@ export function getView({ edit, closeUp }: EditorState): CropRect {
 /** What the box shows at 100 %. In the crop tab a closer look crops, and leads back to where it began. */
 export function getWholeView({ activeTab, wholeSize, edit }: EditorState): PictureSize {
   return activeTab === 'crop' ? wholeSize : edit.crop
+}
+
+/** The picture as it was. It keeps its place for the eye to compare; where it lay across, all of it is in view. */
+export function getOriginal(state: EditorState): EditorState {
+  const { result, edit, closeUp } = state
+  if (!result) return state
+  const first = createFirstEdit(result.source)
+  if (countQuarterTurns(edit.transform.rotation) % 2 === 1) return { ...state, edit: first, closeUp: null }
+  return { ...state, edit: { ...first, crop: edit.crop }, closeUp }
 }
 
 export function getZoom(state: EditorState): number {
