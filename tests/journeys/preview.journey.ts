@@ -21,7 +21,8 @@ let page: Page
 /** In the order of their names, which is also that of the gallery. */
 const files: readonly (readonly [name: string, content: Buffer | string])[] = [
   ['02 中文.pdf', makePdf({ text: '天地', pageCount: 3 })],
-  ['05 notes.md', '# Autumn\n\nWarm paper.'],
+  // As an older Western program writes it.
+  ['05 notes.md', Buffer.from('# Autumn\n\nKöln.', 'latin1')],
   ['06 sound, no sound.mp3', 'nothing'],
   ['07 film without a known codec.mp4', 'nothing'],
   ['08 locked.pdf', makePdf({ text: '锁', isLocked: true })],
@@ -171,7 +172,7 @@ test('a document, a scan and a film show their content', async () => {
   await expect.poll(() => page.locator('.media-time').textContent()).toBe('0:04 / 0:04')
 })
 
-test('a copied picture can be pasted', async () => {
+test('a copied picture or text can be pasted', async () => {
   await show('03 scan.tiff')
   await picture().waitFor()
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
@@ -184,6 +185,11 @@ test('a copied picture can be pasted', async () => {
     return [bitmap.width, bitmap.height]
   })
   expect(size).toEqual([1500, 900])
+  await show('05 notes.md')
+  await button('更多').click()
+  await page.getByRole('menuitem', { name: '复制' }).click()
+  await page.getByText('已复制文本').waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('# Autumn\n\nKöln.')
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { fileExtension, getAssetKindSource } from '../../canvascore/organize/fileKinds'
 import {
   fetchTextPreview,
@@ -10,7 +10,9 @@ import { t } from '../../shell/language/t'
 import { MarkdownDocument } from '../markdown/MarkdownDocument'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { RuntimeFrame } from './RuntimeFrame'
+import { TextPortion } from './TextPortion'
 import './TextRenderer.css'
+import { breakLongLines, cutText } from './textPortions'
 
 /** A text to read: Markdown as a document, everything else as it stands. */
 export function TextRenderer({ element, name, src, isShown, onReady, onError }: ContentRendererProps) {
@@ -45,7 +47,7 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
             <MarkdownDocument text={preview.text} note={note} />
           ) : (
             <article className="preview-text-column" aria-label={t('文本文件')}>
-              {preview.text ? <pre>{preview.text}</pre> : <p>{t('文件为空')}</p>}
+              {preview.text ? <PlainText text={preview.text} /> : <p>{t('文件为空')}</p>}
               {note}
             </article>
           ))}
@@ -53,3 +55,14 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
     </RuntimeFrame>
   )
 }
+
+const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
+  return (
+    <pre>
+      {cutText(breakLongLines(text)).map((portion, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
+        <TextPortion key={place} text={portion} />
+      ))}
+    </pre>
+  )
+})

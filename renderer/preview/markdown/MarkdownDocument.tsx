@@ -1,8 +1,11 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useMemo } from 'react'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
+import { TextPortion } from '../content/TextPortion'
+import { breakLongLines } from '../content/textPortions'
+import { gatherMarkdownPortions, type MarkdownPart, readMarkdownText } from './gatherMarkdownPortions'
 import './MarkdownDocument.css'
-import { type MarkdownBlock, parseMarkdownBlocks } from './parseMarkdownBlocks'
+import { parseMarkdownBlocks } from './parseMarkdownBlocks'
 import { renderMarkdownInline } from './renderMarkdownInline'
 
 export interface MarkdownDocumentProps {
@@ -13,45 +16,54 @@ export interface MarkdownDocumentProps {
 
 export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: MarkdownDocumentProps) {
   useAppLanguage()
-  const blocks = parseMarkdownBlocks(text)
+  const portions = useMemo(() => gatherMarkdownPortions(parseMarkdownBlocks(breakLongLines(text))), [text])
   return (
     <article className="preview-text-column markdown" aria-label={t('Markdown 文档')}>
-      {blocks.length === 0 && <p>{t('文件为空')}</p>}
-      {blocks.map((block, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a text's blocks never change their places.
-        <Block key={index} block={block} />
+      {portions.length === 0 && <p>{t('文件为空')}</p>}
+      {portions.map((parts, place) => (
+        <TextPortion
+          // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
+          key={place}
+          isFirst={place === 0}
+          text={parts.map(({ block }) => readMarkdownText(block)).join('\n')}
+          // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+          build={() => parts.map((part, index) => <Part key={index} {...part} />)}
+        />
       ))}
       {note}
     </article>
   )
 })
 
-function Block({ block }: { readonly block: MarkdownBlock }) {
+function Part({ block, before }: MarkdownPart) {
+  const className = before > 0 ? 'is-continued' : undefined
   switch (block.kind) {
     case 'heading': {
       const Heading = block.level <= 2 ? 'h2' : 'h3'
       return <Heading>{renderMarkdownInline(block.value)}</Heading>
     }
     case 'paragraph':
-      return <p>{renderMarkdownInline(block.value)}</p>
+      return <p className={className}>{renderMarkdownInline(block.value)}</p>
     case 'quote':
-      return <blockquote>{renderMarkdownInline(block.value)}</blockquote>
+      return <blockquote className={className}>{renderMarkdownInline(block.value)}</blockquote>
     case 'unordered-list':
     case 'ordered-list': {
-      const List = block.kind === 'ordered-list' ? 'ol' : 'ul'
-      return (
-        <List>
-          {block.items.map((item, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: as above.
-            <li key={index}>{renderMarkdownInline(item)}</li>
-          ))}
-        </List>
+      const items = block.items.map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+        <li key={index}>{renderMarkdownInline(item)}</li>
+      ))
+      return block.kind === 'ordered-list' ? (
+        <ol className={className} start={before + 1}>
+          {items}
+        </ol>
+      ) : (
+        <ul className={className}>{items}</ul>
       )
     }
     case 'code':
       return (
-        <pre>
-          {block.language && <small>{block.language.toUpperCase()}</small>}
+        <pre className={className}>
+          {block.language && before === 0 && <small>{block.language.toUpperCase()}</small>}
           <code>{block.value}</code>
         </pre>
       )

@@ -1,4 +1,5 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { decodeText } from '../../canvascore/previews/readPreviewText'
 import { t } from '../../shell/language/t'
 
 /** Puts a picture on the clipboard, from the first of the addresses that can be read. */
@@ -15,7 +16,7 @@ export async function copyVideoFrameToClipboard(video: HTMLVideoElement): Promis
 /** Puts the whole text of a file on the clipboard. */
 export async function copyTextFileToClipboard(address: string): Promise<void> {
   const file = await fetchFirst([address], t('文本读取失败'))
-  await copyTextToClipboard(await file.text())
+  await copyTextToClipboard(decodeText(new Uint8Array(await file.arrayBuffer())))
 }
 
 export async function copyTextToClipboard(text: string): Promise<void> {
