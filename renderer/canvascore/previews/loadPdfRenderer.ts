@@ -1,14 +1,28 @@
-import type { PDFDocumentLoadingTask, PDFWorker } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 
 export interface PdfRenderer {
-  /** Whoever opens a document has to destroy the answer. */
-  open(address: string): PDFDocumentLoadingTask
+  /** Whoever opens a document has to close it, whatever has become of it. */
+  open(address: string): OpenPdf
 }
+
+export interface OpenPdf {
+  readonly document: Promise<PDFDocumentProxy>
+  close(): void
+}
+
+/** Pixels of a picture in a document; larger ones are left out. A large poster, scanned finely, has 60 million. */
+const MOST_PICTURE_PIXELS = 64_000_000
+/** Milliseconds in which a worker lets go of its document, unless it is stuck in it. */
+const LONGEST_CLOSING = 2000
+const MOST_IDLE_WORKERS = 2
 
 let renderer: Promise<PdfRenderer> | undefined
 
-/** The reader of PDF files, loaded when the first one is shown. All documents share one worker. */
+/**
+ * The reader of PDF files, loaded when the first one is shown. Each open document has a worker of its own, so that one
+ * which takes long holds up no other.
+ */
 export function loadPdfRenderer(): Promise<PdfRenderer> {
   renderer ??= load().catch((error) => {
     renderer = undefined
@@ -23,13 +37,13 @@ async function load(): Promise<PdfRenderer> {
     import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
   ])
   library.GlobalWorkerOptions.workerSrc = workerSrc
-  let worker: PDFWorker | undefined
+  const idle: PDFWorker[] = []
   // The build copies these folders there. The worker fetches from them itself, so it needs whole addresses.
   const folder = new URL(`/pdfjs-${library.version}/`, location.origin).href
   return {
     open(address) {
-      if (!worker || worker.destroyed) worker = new library.PDFWorker()
-      return library.getDocument({
+      const worker = idle.pop() ?? new library.PDFWorker()
+      const opening = library.getDocument({
         url: new URL(loadableAddress(address), location.origin).href,
         worker,
         useWorkerFetch: true,
@@ -39,9 +53,24 @@ async function load(): Promise<PdfRenderer> {
         wasmUrl: `${folder}wasm/`,
         iccUrl: `${folder}iccs/`,
         isEvalSupported: false,
+        maxImageSize: MOST_PICTURE_PIXELS,
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
       })
+      return {
+        document: opening.promise,
+        close() {
+          const limit = setTimeout(() => worker.destroy(), LONGEST_CLOSING)
+          opening.destroy().then(
+            () => {
+              clearTimeout(limit)
+              if (!worker.destroyed && idle.length < MOST_IDLE_WORKERS) idle.push(worker)
+              else worker.destroy()
+            },
+            () => {},
+          )
+        },
+      }
     },
   }
 }

@@ -15,11 +15,10 @@ export async function renderPdfPreview(
 ): Promise<HTMLCanvasElement | null> {
   if ((asset.size ?? 0) > PDF_PREVIEW_MAX_BYTES) return null
   const renderer = await loadPdfRenderer()
-  const opening = renderer.open(address)
-  const close = () => void opening.destroy()
-  signal.addEventListener('abort', close)
+  const opened = renderer.open(address)
+  signal.addEventListener('abort', opened.close)
   try {
-    const page = await (await opening.promise).getPage(1)
+    const page = await (await opened.document).getPage(1)
     const { width, height } = page.getViewport({ scale: 1 })
     const scale = Math.min(
       NODE_PREVIEW_WIDTH / Math.max(1, width),
@@ -34,6 +33,6 @@ export async function renderPdfPreview(
     await page.render({ canvas, viewport, background: PAPER }).promise
     return canvas
   } finally {
-    close()
+    if (!signal.aborted) opened.close()
   }
 }

@@ -50,9 +50,9 @@ function usePdf(src: string, props: ContentRendererProps): OpenPdf | undefined {
     const load = async () => {
       const renderer = await loadPdfRenderer()
       if (!isWanted) return
-      const opening = renderer.open(src)
-      close = () => void opening.destroy()
-      const file = await opening.promise
+      const opened = renderer.open(src)
+      close = opened.close
+      const file = await opened.document
       const { width, height } = (await file.getPage(1)).getViewport({ scale: 1 })
       if (isWanted) setPdf({ file, ratio: width / height })
     }
