@@ -132,7 +132,7 @@ function OpenSpace(host: FileManagerViewProps) {
         <BackToTop />
         <Scrollbar />
         <Marquee />
-        <FileContextMenu host={host} currentEntries={currentEntries} />
+        <FileContextMenu host={host} currentEntries={shownEntries} />
       </SpaceFrame>
       <EmbeddedPreview host={host} shownEntries={shownEntries} viewport={viewport} />
       <TrashDialog />
