@@ -75,7 +75,18 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
   /** Takes over the engine's page before it runs anything. */
   start(session: BrowserSession, engineId: string): void {
     this.engineId = engineId
-    session.on('Page.loadEventFired', () => void this.finishLoading())
+    let hasLoaded = false
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === engineId) hasLoaded = false
+    })
+    session.on('Page.loadEventFired', () => {
+      hasLoaded = true
+      void this.finishLoading()
+    })
+    // Escape stops a page that still loads, before its scripts could keep the key from the engine.
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === engineId && !hasLoaded && !this.isGone) this.navigate(this.address)
+    })
     session.on('Runtime.consoleAPICalled', (line: ConsoleCall) => this.hearConsole(session, line))
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
       this.lastError = exceptionDetails.exception?.description ?? exceptionDetails.text
