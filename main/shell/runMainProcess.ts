@@ -22,7 +22,6 @@ import { ImageEditorWindows } from './windows/ImageEditorWindows'
 import { MainWindow } from './windows/MainWindow'
 import { NativeGlass } from './windows/NativeGlass'
 import { PreviewWindows } from './windows/PreviewWindows'
-import { bringForward } from './windows/rendererWindow'
 import { SettingsWindow } from './windows/SettingsWindow'
 
 /** The network error code of a load that was given up. */
@@ -123,9 +122,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
     })
   })
   shell.onActivate(() => {
-    const [anyWindow] = shell.allWindows()
-    if (!anyWindow) mainWindow.createWindow()
-    else if (!mainWindow.bringForward()) bringForward(anyWindow)
+    if (!mainWindow.bringForward()) mainWindow.createWindow()
   })
 
   shell.onQuitRequest(() => imageEditorWindows.runWithoutUnsaved(() => shell.quit()))

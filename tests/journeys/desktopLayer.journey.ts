@@ -195,7 +195,7 @@ test('the page stays where it is: links to the web go to the system, all else is
 test('the browser does nothing on its own keys, and the menu item of a key runs unless a view uses it', async () => {
   execFileSync('xdotool', ['search', '--name', 'Layer main', 'windowactivate', '--sync'])
   const press = (...keys: string[]) => execFileSync('xdotool', ['key', ...keys])
-  press('ctrl+t', 'ctrl+n', 'ctrl+w', 'ctrl+o', 'ctrl+p', 'F5', 'ctrl+comma')
+  press('shift+Escape', 'ctrl+t', 'ctrl+n', 'ctrl+w', 'ctrl+o', 'ctrl+p', 'F5', 'ctrl+comma')
   await waitFor('the menu item', () => readNotes().includes('menu item\n'))
   expect(page.context().pages()).toHaveLength(2)
   expect(page.isClosed()).toBe(false)

@@ -190,6 +190,16 @@ test('closing the main window closes the preview in it first, unless its page wa
   await waitFor('the main window to close', () => main.isClosed())
 })
 
+test('started again, the application opens its main window beside the others', async () => {
+  const environment = { ...process.env, XDG_CONFIG_HOME: application.dataFolder }
+  spawnSync(process.execPath, ['dist/main/startMainProcess.js'], { env: environment })
+  main = await application.getPage()
+  await main.evaluate(() => briskLoom.signalRendererReady())
+  await waitFor('the main window', () => countVisible('Silent main') === 1)
+  askWindowToClose('Silent main')
+  await waitFor('the main window to close', () => main.isClosed())
+})
+
 test('with no main window left, a closed preview ends the application', async () => {
   const preview = await application.getPage('preview')
   expect(application.process.exitCode).toBeNull()
