@@ -113,8 +113,10 @@ it('keeps what a photo says of itself, but not the small copy of what was cut of
     const saved = await save('photo.jpg', edit)
     const { exif = Buffer.alloc(0), orientation } = await sharp(saved).metadata()
     expect(orientation).toBe(1)
-    expect(exif.includes('Jane Doe')).toBe(true)
-    expect(exif.includes('earlier picture')).toBe(false)
+    for (const text of ['Jane Doe', 'xmp:Rating="4"', 'tiff:Orientation="1"', 'a keyword', '\x83\0\x01P']) {
+      expect([text, saved.includes(text, 0, 'latin1')]).toEqual([text, true])
+    }
+    expect(saved.includes('earlier picture')).toBe(false)
     expect([exif.readUInt32LE(6 + 110), exif.readUInt32LE(6 + 122)]).toEqual([20, 30])
   }
 })
@@ -233,7 +235,7 @@ function paint(width = 90, height = 60): Sharp {
   return sharp(pixels, { raw: { width, height, channels: 3 } })
 }
 
-/** Turned by its orientation, with a name, its size, and a small copy in its EXIF data. */
+/** Turned by its orientation. Its EXIF, XMP and IPTC data tell who made it, its size or shape, and hold a small copy. */
 async function makePhoto(): Promise<Buffer> {
   const jpeg = await paint().jpeg().toBuffer()
   const exif = Buffer.alloc(300)
@@ -257,9 +259,37 @@ async function makePhoto(): Promise<Buffer> {
   writeEntry(154, 0x0202, 4, 1, 15)
   exif.write('Jane Doe\0', 200, 'latin1')
   exif.write('earlier picture', 220, 'latin1')
-  const head = Buffer.from([0xff, 0xe1, 0, 0])
-  head.writeUInt16BE(exif.length + 8, 2)
-  return Buffer.concat([jpeg.subarray(0, 2), head, Buffer.from('Exif\0\0', 'latin1'), exif, jpeg.subarray(2)])
+  const segment = (marker: number, header: string, data: string | Buffer) => {
+    const bytes = Buffer.concat([Buffer.from(`\xff\0\0\0${header}`, 'latin1'), Buffer.from(data)])
+    bytes.writeUInt8(marker, 1)
+    bytes.writeUInt16BE(bytes.length - 2, 2)
+    return bytes
+  }
+  const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+    <rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:tiff="http://ns.adobe.com/tiff/1.0/" rdf:about=""
+    xmp:Rating="4" tiff:Orientation="6"><xmp:Thumbnails>earlier picture</xmp:Thumbnails></rdf:Description>
+    </rdf:RDF></x:xmpmeta>`
+  const sized = (head: string, data: string, lengthBytes: number) => {
+    const length = Buffer.alloc(lengthBytes)
+    length.writeUIntBE(data.length, 0, lengthBytes)
+    return `${head}${length.toString('latin1')}${data}`
+  }
+  const entries = [
+    sized('\x1c\x02\x19', 'a keyword', 2),
+    sized('\x1c\x02\x83', 'L', 2),
+    sized('\x1c\x02\xca', 'earlier picture', 2),
+  ]
+  const iptc = [
+    sized('8BIM\x04\x0c\0\0', 'earlier picture.', 4),
+    sized('8BIM\x04\x04\0\0', entries.join(''), 4),
+  ]
+  return Buffer.concat([
+    jpeg.subarray(0, 2),
+    segment(0xe1, 'Exif\0\0', exif),
+    segment(0xe1, 'http://ns.adobe.com/xap/1.0/\0', xmp),
+    segment(0xed, 'Photoshop 3.0\0', Buffer.from(iptc.join(''), 'latin1')),
+    jpeg.subarray(2),
+  ])
 }
 
 function makeChunk(name: string, data: Buffer): Buffer {

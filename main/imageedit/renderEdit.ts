@@ -17,9 +17,10 @@ import { UserError } from '../../contracts/language/UserError'
 import { openPicture } from '../library/pictures/openPicture'
 import { BandThreads } from './BandThreads'
 import { makeColorTable } from './colorTable'
+import { correctXmp } from './correctXmp'
 import type { PictureCover } from './coverBand'
+import { describeJpeg } from './describeJpeg'
 import { encodeCroppedImage } from './encodeCroppedImage'
-import { replaceExif } from './jpegExif'
 import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
 
 /** The longer side of the copy that is blurred for the soft light. */
@@ -36,11 +37,12 @@ export async function renderEdit(
   const painting = planPainting(edit, metadata)
   const image = painting ? await paint(sourcePath, edit, painting) : cutOut(sourcePath, edit, metadata)
   if (metadata.density) image.withDensity(metadata.density)
+  if (metadata.xmpAsString) image.withXmp(correctXmp(metadata.xmpAsString, edit.crop))
   const encoded = encodeCroppedImage(image, extension, metadata.chromaSubsampling).toBuffer()
   const bytes = await (painting ? encoded : orDamaged(encoded))
   const isJpeg = extension === '.jpg' || extension === '.jpeg'
   // Written here, since the image library tells a full disk in words of its own.
-  await writeFile(outputPath, isJpeg ? replaceExif(bytes, metadata.exif, edit.crop) : bytes, { flag: 'wx' })
+  await writeFile(outputPath, isJpeg ? describeJpeg(bytes, metadata, edit.crop) : bytes, { flag: 'wx' })
 }
 
 interface Painting {

@@ -1,8 +1,6 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 
-const HEADER = Buffer.from('Exif\0\0', 'latin1')
-const EXIF_MARKER = 0xe1
-const START_OF_SCAN = 0xda
+const HEADER_LENGTH = 'Exif\0\0'.length
 
 const ORIENTATION = 0x0112
 const EXIF_DIRECTORY = 0x8769
@@ -12,34 +10,12 @@ const THUMBNAIL_OFFSET = 0x0201
 const THUMBNAIL_LENGTH = 0x0202
 
 /**
- * Gives an edited JPEG what the camera and the photographer wrote into its source, in place of its own data. The small
- * copy of the earlier picture is wiped: it would still show what was cut off.
+ * The data with the edited picture's size, upright; null for data that can't be read. The small copy of the earlier
+ * picture is wiped: it would still show what was cut off.
  */
-export function replaceExif(jpeg: Buffer, sourceExif: Buffer | undefined, size: PictureSize): Buffer {
-  const exif = sourceExif && describeEdited(sourceExif, size)
-  if (!exif) return jpeg
-  const head = Buffer.from([0xff, EXIF_MARKER, 0, 0])
-  head.writeUInt16BE(exif.length + 2, 2)
-  return Buffer.concat([jpeg.subarray(0, 2), head, exif, ...listOtherSegments(jpeg)])
-}
-
-/** Everything behind the first two bytes but the EXIF data. */
-function listOtherSegments(jpeg: Buffer): Buffer[] {
-  const others: Buffer[] = []
-  let place = 2
-  while (jpeg[place + 1] !== START_OF_SCAN && place + 4 < jpeg.length) {
-    const end = place + 2 + jpeg.readUInt16BE(place + 2)
-    const isExif = jpeg[place + 1] === EXIF_MARKER && HEADER.equals(jpeg.subarray(place + 4, place + 10))
-    if (!isExif) others.push(jpeg.subarray(place, end))
-    place = end
-  }
-  return [...others, jpeg.subarray(place)]
-}
-
-/** The data with the edited picture's size, upright; null for data that can't be read. */
-function describeEdited(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
+export function correctExif(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
   const exif = Buffer.from(sourceExif)
-  const tiff = exif.subarray(HEADER.length)
+  const tiff = exif.subarray(HEADER_LENGTH)
   const isLittle = tiff.toString('latin1', 0, 2) === 'II'
   const read16 = (place: number) => (isLittle ? tiff.readUInt16LE(place) : tiff.readUInt16BE(place))
   const read32 = (place: number) => (isLittle ? tiff.readUInt32LE(place) : tiff.readUInt32BE(place))

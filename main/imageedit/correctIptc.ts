@@ -1,0 +1,56 @@
+import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+
+const HEADER = 'Photoshop 3.0\0'
+const BLOCK_MARK = '8BIM'
+const CAPTIONS = 0x0404
+const SMALL_COPIES = [0x0409, 0x040c]
+
+const ENTRY_MARK = 0x1c
+const SHAPE = 131
+/** Of a small copy among the captions: its kind, the kind's version, and the picture itself. */
+const SMALL_COPY_ENTRIES = [200, 201, 202]
+
+/** Captions, keywords and all else of a JPEG's IPTC data, with the edited picture's shape and without small copies. */
+export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
+  if (data.toString('latin1', 0, HEADER.length) !== HEADER) return null
+  const blocks = [data.subarray(0, HEADER.length)]
+  let place = HEADER.length
+  while (place + 12 <= data.length && data.toString('latin1', place, place + 4) === BLOCK_MARK) {
+    const kind = data.readUInt16BE(place + 4)
+    const nameBytes = (data[place + 6] as number) + 1
+    const start = place + 6 + toEven(nameBytes) + 4
+    if (start > data.length) break
+    const end = start + toEven(data.readUInt32BE(start - 4))
+    // A block that goes on in another segment is a small copy.
+    if (end > data.length) break
+    if (!SMALL_COPIES.includes(kind)) blocks.push(Buffer.from(data.subarray(place, end)))
+    if (kind === CAPTIONS) correctEntries(blocks.at(-1)?.subarray(start - place) ?? data, size)
+    place = end
+  }
+  return blocks.length > 1 ? Buffer.concat(blocks) : null
+}
+
+/** In place: their lengths stay. */
+function correctEntries(entries: Buffer, { width, height }: PictureSize): void {
+  let place = 0
+  while (place + 5 <= entries.length && entries[place] === ENTRY_MARK) {
+    const [record, kind] = entries.subarray(place + 1, place + 3)
+    let length = entries.readUInt16BE(place + 3)
+    let start = place + 5
+    if (length >= 0x8000) {
+      // Then it is the length of the length.
+      const bytes = length - 0x8000
+      if (bytes < 1 || bytes > 4 || start + bytes > entries.length) return
+      length = entries.readUIntBE(start, bytes)
+      start += bytes
+    }
+    const value = entries.subarray(start, start + length)
+    if (record === 2 && kind === SHAPE) value.fill(width === height ? 'S' : width > height ? 'L' : 'P')
+    if (record === 2 && SMALL_COPY_ENTRIES.includes(kind as number)) value.fill(0)
+    place = start + length
+  }
+}
+
+function toEven(length: number): number {
+  return length + (length % 2)
+}
