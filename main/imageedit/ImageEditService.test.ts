@@ -81,6 +81,13 @@ it.each(pictures)(
   },
 )
 
+it('saves a WebP without loss where its source has none', async () => {
+  const bytes = await paint().ensureAlpha(0.5).withIccProfile('srgb').webp({ lossless: true }).toBuffer()
+  await indexFile(library, project, 'exact.webp', bytes)
+  const crop = { left: 1, top: 0, width: 89, height: 60 }
+  expect(await difference(await save('exact.webp', { crop }), sharp(bytes).extract(crop))).toBe(0)
+})
+
 it('mirrors, then turns, then tilts, and tells the history what was done', async () => {
   const bytes = await paint().png().toBuffer()
   await indexFile(library, project, 'picture.png', bytes)

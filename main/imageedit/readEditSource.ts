@@ -1,10 +1,8 @@
-import { open } from 'node:fs/promises'
 import { orientedDimensions, type PictureSize } from '../../contracts/imageedit/editGeometry'
 import { UserError } from '../../contracts/language/UserError'
 import { MAX_WHOLE_PIXELS } from '../library/pictures/openPicture'
 import { inspectPicture } from '../library/pictures/readMetadata'
-
-const PNG_SIGNATURE_LENGTH = 8
+import { listChunks } from './listChunks'
 
 /** The size in which a picture is shown; fails for one that can't be edited. */
 export async function readEditSource(path: string): Promise<PictureSize> {
@@ -20,16 +18,9 @@ export async function readEditSource(path: string): Promise<PictureSize> {
 
 /** The image library sees only the first frame. Animations announce themselves before the pixels begin. */
 async function isAnimatedPng(path: string): Promise<boolean> {
-  const file = await open(path)
-  try {
-    const head = Buffer.alloc(8)
-    for (let place = PNG_SIGNATURE_LENGTH; ; place += head.readUInt32BE(0) + 12) {
-      const { bytesRead } = await file.read(head, 0, head.length, place)
-      const name = head.toString('latin1', 4)
-      if (bytesRead < head.length || name === 'IDAT') return false
-      if (name === 'acTL') return true
-    }
-  } finally {
-    await file.close()
+  for await (const name of listChunks(path, 'png')) {
+    if (name === 'IDAT') return false
+    if (name === 'acTL') return true
   }
+  return false
 }

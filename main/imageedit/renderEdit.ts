@@ -21,6 +21,7 @@ import { correctXmp } from './correctXmp'
 import type { PictureCover } from './coverBand'
 import { describeJpeg } from './describeJpeg'
 import { encodeCroppedImage } from './encodeCroppedImage'
+import { listChunks } from './listChunks'
 import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
 
 /** The longer side of the copy that is blurred for the soft light. */
@@ -38,11 +39,20 @@ export async function renderEdit(
   const image = painting ? await paint(sourcePath, edit, painting) : cutOut(sourcePath, edit, metadata)
   if (metadata.density) image.withDensity(metadata.density)
   if (metadata.xmpAsString) image.withXmp(correctXmp(metadata.xmpAsString, edit.crop))
-  const encoded = encodeCroppedImage(image, extension, metadata.chromaSubsampling).toBuffer()
+  const isLossless = metadata.format === 'webp' && (await isLosslessWebp(sourcePath))
+  const encoded = encodeCroppedImage(image, extension, { ...metadata, isLossless }).toBuffer()
   const bytes = await (painting ? encoded : orDamaged(encoded))
   const isJpeg = extension === '.jpg' || extension === '.jpeg'
   // Written here, since the image library tells a full disk in words of its own.
   await writeFile(outputPath, isJpeg ? describeJpeg(bytes, metadata, edit.crop) : bytes, { flag: 'wx' })
+}
+
+async function isLosslessWebp(path: string): Promise<boolean> {
+  for await (const name of listChunks(path, 'webp')) {
+    if (name === 'VP8L') return true
+    if (name === 'VP8 ') return false
+  }
+  return false
 }
 
 interface Painting {

@@ -1,0 +1,34 @@
+import { open } from 'node:fs/promises'
+
+/** How PNG and WebP files begin, and what the eight bytes before each chunk say. */
+const layouts = {
+  png: {
+    start: 8,
+    read: (head: Buffer) => ({ name: head.toString('latin1', 4), bytes: head.readUInt32BE(0) + 12 }),
+  },
+  webp: {
+    start: 12,
+    read: (head: Buffer) => {
+      const length = head.readUInt32LE(4)
+      return { name: head.toString('latin1', 0, 4), bytes: length + (length % 2) + 8 }
+    },
+  },
+}
+
+/** The names of a picture's chunks, which tell what the image library doesn't. */
+export async function* listChunks(path: string, format: keyof typeof layouts): AsyncGenerator<string> {
+  const { start, read } = layouts[format]
+  const file = await open(path)
+  try {
+    const head = Buffer.alloc(8)
+    for (let place = start; ; ) {
+      const { bytesRead } = await file.read(head, 0, head.length, place)
+      if (bytesRead < head.length) return
+      const { name, bytes } = read(head)
+      yield name
+      place += bytes
+    }
+  } finally {
+    await file.close()
+  }
+}
