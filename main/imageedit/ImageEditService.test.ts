@@ -113,6 +113,37 @@ it('mirrors, then turns, then tilts, and tells the history what was done', async
   expect(library.assetAt(project, 'picture.png').versions.map(({ note }) => note)).toContain('几何调整')
 })
 
+it('sharpens by as much as is asked for, and draws no line around what is cut out', async () => {
+  const halves = (left: number[], right: number[]) =>
+    Buffer.from(Array.from({ length: 90 * 60 }, (_, place) => (place % 90 < 45 ? left : right)).flat())
+  const greys = sharp(halves([100, 100, 100], [140, 140, 140]), {
+    raw: { width: 90, height: 60, channels: 3 },
+  })
+  await indexFile(library, project, 'greys.png', await greys.png().toBuffer())
+  const changes: number[] = []
+  for (const sharpness of [10, 100]) {
+    changes.push(await difference(await save('greys.png', { adjustments: adjust({ sharpness }) }), greys))
+    await restoreFirst('greys.png')
+  }
+  const [weakest = 0, strongest = 0] = changes
+  expect(strongest).toBeGreaterThan(0.5)
+  expect(weakest).toBeLessThan(strongest / 4)
+
+  const cutOut = sharp(halves([0, 0, 0, 0], [230, 200, 160, 255]), {
+    raw: { width: 90, height: 60, channels: 4 },
+  })
+  await indexFile(library, project, 'cut out.png', await cutOut.png().toBuffer())
+  const edit = { transform: { straighten: 5 }, adjustments: adjust({ sharpness: 100 }) }
+  const pixels = await sharp(await save('cut out.png', edit))
+    .raw()
+    .toBuffer()
+  const seen = Array.from({ length: 90 * 60 }, (_, place) => [...pixels.subarray(place * 4, place * 4 + 4)])
+  const colors = seen
+    .filter(([, , , opacity = 0]) => opacity > 0)
+    .map(([red, green, blue]) => [red, green, blue])
+  expect(new Set(colors.map(String))).toEqual(new Set(['230,200,160']))
+})
+
 it('keeps what a photo says of itself, but not the small copy of what was cut off', async () => {
   await indexFile(library, project, 'photo.jpg', await makePhoto())
   const crop = { left: 0, top: 0, width: 20, height: 30 }

@@ -4,10 +4,12 @@ import { type BandTask, workOnBands } from './workOnBands'
 /** Null when the task is done. */
 export type BandReply = string | null
 
-parentPort?.on('message', async (task: BandTask) => {
-  const reply: BandReply = await workOnBands(task).then(
-    () => null,
-    (error) => String(error),
-  )
+parentPort?.on('message', (task: BandTask) => {
+  let reply: BandReply = null
+  try {
+    workOnBands(task)
+  } catch (error) {
+    reply = String(error)
+  }
   parentPort?.postMessage(reply)
 })

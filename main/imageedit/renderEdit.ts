@@ -18,11 +18,11 @@ import { openPicture } from '../library/pictures/openPicture'
 import { BandThreads } from './BandThreads'
 import { makeColorTable } from './colorTable'
 import { correctXmp } from './correctXmp'
-import type { PictureCover } from './coverBand'
 import { describeJpeg } from './describeJpeg'
 import { encodeCroppedImage } from './encodeCroppedImage'
 import { listChunks } from './listChunks'
 import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
+import type { PictureCover } from './prepareCover'
 
 /** The longer side of the copy that is blurred for the soft light. */
 const BLURRED_SIDE = 640

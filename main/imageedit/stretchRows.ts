@@ -9,45 +9,61 @@ interface Stretch {
   readonly repeats: boolean
 }
 
-/** Smoothly enlarges a small picture, row by row. Each answer is good until the next one. */
-export function stretchRows(source: SharedPixels, stretch: Stretch): (row: number) => Float32Array {
-  const { data, channels } = source
-  const rowLength = source.width * channels
-  const mixed = new Float32Array(rowLength)
-  const answer = new Float32Array(stretch.width * channels)
+/**
+ * Smoothly enlarges a small picture, row by row. Levels have 8 more bits than those of the picture; each answer is good
+ * until the next one.
+ */
+export function stretchRows(source: SharedPixels, stretch: Stretch): (row: number) => Uint16Array {
+  const { width, height, channels } = source
   const columns = Array.from({ length: stretch.width }, (_, column) =>
-    findNeighbours(column, stretch.stepX, source.width, stretch.repeats),
+    findNeighbours(column, stretch.stepX, width, stretch.repeats),
   )
-  const lefts = Int32Array.from(columns, ({ first }) => first * channels)
-  const rights = Int32Array.from(columns, ({ second }) => second * channels)
-  const shares = Float32Array.from(columns, ({ share }) => share)
+  const answer = new Uint16Array(stretch.width * channels)
+  // Many rows lie between the same two of the source, of which one is odd.
+  const wideRows = [0, 1].map(() => ({ row: -1, levels: new Uint16Array(answer.length) }))
+  const readWide = (row: number) => {
+    const wide = wideRows[row % 2] as (typeof wideRows)[number]
+    if (wide.row !== row) stretchRow(source, row, columns, wide.levels)
+    wide.row = row
+    return wide.levels
+  }
 
   return (row) => {
-    const { first, second, share } = findNeighbours(row, stretch.stepY, source.height, stretch.repeats)
-    for (let place = 0; place < rowLength; place++) {
-      const upper = data[first * rowLength + place] as number
-      mixed[place] = upper + ((data[second * rowLength + place] as number) - upper) * share
-    }
-    let place = 0
-    for (let column = 0; column < stretch.width; column++) {
-      const left = lefts[column] as number
-      const right = rights[column] as number
-      const rightShare = shares[column] as number
-      for (let channel = 0; channel < channels; channel++) {
-        const value = mixed[left + channel] as number
-        answer[place++] = value + ((mixed[right + channel] as number) - value) * rightShare
-      }
+    const { first, second, share } = findNeighbours(row, stretch.stepY, height, stretch.repeats)
+    const upper = readWide(first)
+    const lower = readWide(second)
+    for (let place = 0; place < answer.length; place++) {
+      answer[place] = ((upper[place] as number) * (256 - share) + (lower[place] as number) * share) >> 8
     }
     return answer
   }
 }
 
-/** The two pixels of the source between whose middles a pixel's middle lies, and the second one's share. */
+type Neighbours = ReturnType<typeof findNeighbours>
+
+function stretchRow(
+  { data, width, channels }: SharedPixels,
+  row: number,
+  columns: readonly Neighbours[],
+  levels: Uint16Array,
+): void {
+  const start = row * width * channels
+  let place = 0
+  for (const { first, second, share } of columns) {
+    for (let channel = start; channel < start + channels; channel++) {
+      const left = data[first * channels + channel] as number
+      const right = data[second * channels + channel] as number
+      levels[place++] = left * (256 - share) + right * share
+    }
+  }
+}
+
+/** The two pixels of the source between whose middles a pixel's middle lies, and the second one's share in parts of 256. */
 function findNeighbours(pixel: number, step: number, size: number, repeats: boolean) {
   const position = (pixel + 0.5) * step - 0.5
   const floor = Math.floor(position)
   const [first, second] = [floor, floor + 1].map((index) =>
     repeats ? ((index % size) + size) % size : Math.min(size - 1, Math.max(0, index)),
   ) as [number, number]
-  return { first, second, share: position - floor }
+  return { first, second, share: Math.round((position - floor) * 256) }
 }

@@ -2,6 +2,11 @@ import type { Homography } from '../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../contracts/imageedit/imageEditorRecords'
 import type { SharedPixels } from './PictureEdit'
 
+/** Only every so many columns are looked up exactly; those between lie evenly on the way, by less than one can see. */
+const STRIDE = 16
+/** Places are whole numbers of such parts of a pixel: 12 bits. */
+const PART = 1 << 12
+
 /**
  * Draws rows of a crop of the tilted canvas. Each pixel is looked up in the flat canvas and blended from its four
  * neighbours there; the edge goes on beyond it.
@@ -14,36 +19,84 @@ export function warpPerspective(
   target: Uint8Array,
 ): void {
   const { data, width, height, channels } = canvas
-  const [i00, i01, i02, i10, i11, i12, i20, i21, i22] = inverse
   const rowBytes = width * channels
   const lastX = width - 1
   const lastY = height - 1
   const rows = target.length / channels / crop.width
   let place = 0
   for (let row = 0; row < rows; row++) {
-    const y = crop.top + firstRow + row - height / 2
-    const acrossX = i01 * y + i02
-    const acrossY = i11 * y + i12
-    const depth = i21 * y + i22
-    for (let column = 0; column < crop.width; column++) {
-      const x = crop.left + column - width / 2
-      const scale = 1 / (i20 * x + depth)
-      const sourceX = Math.min(lastX, Math.max(0, (i00 * x + acrossX) * scale + width / 2))
-      const sourceY = Math.min(lastY, Math.max(0, (i10 * x + acrossY) * scale + height / 2))
-      const left = sourceX | 0
-      const top = sourceY | 0
-      const right = left < lastX ? channels : 0
-      const below = top < lastY ? rowBytes : 0
-      const shareX = ((sourceX - left) * 256) | 0
-      const shareY = ((sourceY - top) * 256) | 0
-      const start = top * rowBytes + left * channels
-      for (let channel = 0; channel < channels; channel++) {
-        const at = start + channel
-        const upper = (data[at] as number) * (256 - shareX) + (data[at + right] as number) * shareX
-        const lower =
-          (data[at + below] as number) * (256 - shareX) + (data[at + below + right] as number) * shareX
-        target[place++] = (upper * (256 - shareY) + lower * shareY + 32768) >> 16
+    const find = findInRow(canvas, inverse, crop.top + firstRow + row)
+    let [nextX, nextY] = find(crop.left)
+    for (let start = 0; start < crop.width; start += STRIDE) {
+      let [x, y] = [nextX, nextY]
+      ;[nextX, nextY] = find(crop.left + start + STRIDE)
+      const stepX = Math.round((nextX - x) / STRIDE)
+      const stepY = Math.round((nextY - y) / STRIDE)
+      const end = Math.min(crop.width, start + STRIDE)
+      for (let column = start; column < end; column++) {
+        const sourceX = Math.min(lastX * PART, Math.max(0, x))
+        const sourceY = Math.min(lastY * PART, Math.max(0, y))
+        x += stepX
+        y += stepY
+        const left = sourceX >> 12
+        const top = sourceY >> 12
+        const first = top * rowBytes + left * channels
+        const second = left < lastX ? first + channels : first
+        const below = top < lastY ? rowBytes : 0
+        const third = first + below
+        const fourth = second + below
+        const shareX = (sourceX >> 4) & 255
+        const shareY = (sourceY >> 4) & 255
+        const fourthShare = shareX * shareY
+        const secondShare = (shareX << 8) - fourthShare
+        const thirdShare = (shareY << 8) - fourthShare
+        const firstShare = 65536 - secondShare - thirdShare - fourthShare
+        if (channels === 3) {
+          for (let channel = 0; channel < 3; channel++) {
+            target[place + channel] =
+              ((data[first + channel] as number) * firstShare +
+                (data[second + channel] as number) * secondShare +
+                (data[third + channel] as number) * thirdShare +
+                (data[fourth + channel] as number) * fourthShare +
+                32768) >>
+              16
+          }
+          place += 3
+          continue
+        }
+        // Each counts for as much as is seen of it: clear pixels have a colour too.
+        const firstSeen = (data[first + 3] as number) * firstShare
+        const secondSeen = (data[second + 3] as number) * secondShare
+        const thirdSeen = (data[third + 3] as number) * thirdShare
+        const fourthSeen = (data[fourth + 3] as number) * fourthShare
+        const seen = firstSeen + secondSeen + thirdSeen + fourthSeen
+        const scale = 1 / (seen || 1)
+        for (let channel = 0; channel < 3; channel++) {
+          target[place + channel] =
+            ((data[first + channel] as number) * firstSeen +
+              (data[second + channel] as number) * secondSeen +
+              (data[third + channel] as number) * thirdSeen +
+              (data[fourth + channel] as number) * fourthSeen) *
+              scale +
+            0.5
+        }
+        target[place + 3] = (seen + 32768) >> 16
+        place += 4
       }
     }
+  }
+}
+
+/** Where in the flat canvas the columns of a tilted row lie, in parts of a pixel. */
+function findInRow({ width, height }: SharedPixels, inverse: Homography, row: number) {
+  const [i00, i01, i02, i10, i11, i12, i20, i21, i22] = inverse
+  const y = row - height / 2
+  return (column: number): readonly [number, number] => {
+    const x = column - width / 2
+    const scale = 1 / (i20 * x + i21 * y + i22)
+    return [
+      Math.round(((i00 * x + i01 * y + i02) * scale + width / 2) * PART),
+      Math.round(((i10 * x + i11 * y + i12) * scale + height / 2) * PART),
+    ]
   }
 }

@@ -1,5 +1,5 @@
-import { coverBand, type PictureCover } from './coverBand'
 import type { SharedPixels } from './PictureEdit'
+import { type PictureCover, prepareCover } from './prepareCover'
 import { type PictureDrawing, renderBand } from './renderBand'
 
 /** Work on a picture's rows, which several threads may share. */
@@ -13,12 +13,14 @@ export interface BandTask {
 
 export type BandWork = { readonly drawing: PictureDrawing } | { readonly cover: PictureCover }
 
-export async function workOnBands({ target, bandRows, taken, work }: BandTask): Promise<void> {
+export function workOnBands({ target, bandRows, taken, work }: BandTask): void {
+  const workOn =
+    'drawing' in work
+      ? (firstRow: number, lastRow: number) => renderBand(work.drawing, firstRow, lastRow, target)
+      : prepareCover(target, work.cover)
   for (;;) {
     const firstRow = Atomics.add(taken, 0, 1) * bandRows
     if (firstRow >= target.height) return
-    const lastRow = Math.min(target.height, firstRow + bandRows)
-    if ('drawing' in work) await renderBand(work.drawing, firstRow, lastRow, target)
-    else coverBand(target, firstRow, lastRow, work.cover)
+    workOn(firstRow, Math.min(target.height, firstRow + bandRows))
   }
 }

@@ -22,51 +22,74 @@ export interface PictureCover {
 /** Steps of the squared distance from the vignette's centre to its ellipse. */
 const VIGNETTE_STEPS = 4096
 /** The corners lie beyond the ellipse. */
-const FARTHEST_STEP = Math.ceil((2 * VIGNETTE_STEPS * 0.5 ** 2) / VIGNETTE_RADIUS ** 2)
+const FARTHEST_STEP = Math.ceil((2 * VIGNETTE_STEPS * 0.5 ** 2) / VIGNETTE_RADIUS ** 2) + 1
 
 /**
- * Lays soft light, vignette and grain on some rows of a picture. What is missing is laid on as well, with no effect:
- * asking at each pixel would take longer.
+ * Prepares to lay soft light, vignette and grain on a picture, some rows at a time. What is missing is laid on as well,
+ * with no effect: asking at each pixel would take longer.
  */
-export function coverBand(
+export function prepareCover(
   picture: SharedPixels,
-  firstRow: number,
-  lastRow: number,
   cover: PictureCover,
-): void {
+): (firstRow: number, lastRow: number) => void {
   const { data, width, height, channels } = picture
+  const noLight = new Uint16Array(width * 3)
+  const noGrain = new Uint16Array(width).fill(128 << 8)
   const readLight = cover.blurred ? stretchLight(cover.blurred, picture) : () => noLight
   const readGrain = cover.grain ? stretchGrain(picture) : () => noGrain
-  const noLight = new Float32Array(width * 3)
-  const noGrain = new Float32Array(width).fill(128)
   const grainBlends = makeGrainBlends(cover.grain?.opacity ?? 0)
-  const { blurredShare = 0, whiteShare = 0 } = cover.softLight ?? {}
-  const lightShare = blurredShare * (1 - whiteShare)
-  const ownShare = (1 - blurredShare) * (1 - whiteShare)
-  const white = 255 * whiteShare
-  const shade = cover.vignette?.shade === 'white' ? 255 : 0
-  const shadeShares = listShadeShares(cover.vignette)
+  const { own, light, added } = listShares(cover)
+  const columnSteps = Int32Array.from({ length: width }, (_, column) => countSteps(column, width))
 
-  for (let row = firstRow; row < lastRow; row++) {
-    const light = readLight(row)
+  const coverRow = (row: number) => {
+    const lightLevels = readLight(row)
     const grains = readGrain(row)
-    const fromMiddleY = ((row + 0.5) / height - 0.5) / VIGNETTE_RADIUS
+    const rowSteps = countSteps(row, height)
     let place = row * width * channels
+    let lightPlace = 0
     for (let column = 0; column < width; column++) {
-      const fromMiddleX = ((column + 0.5) / width - 0.5) / VIGNETTE_RADIUS
-      const distance = fromMiddleX * fromMiddleX + fromMiddleY * fromMiddleY
-      const shadeShare = shadeShares[(distance * VIGNETTE_STEPS) | 0] as number
-      const clear = 1 - shadeShare
-      const added = white * clear + shade * shadeShare + 0.5
-      const grain = (((grains[column] as number) + 0.5) | 0) << 8
-      const lightPlace = column * 3
-      for (let channel = 0; channel < 3; channel++) {
-        const value = (data[place + channel] as number) * ownShare
-        const lit = value + (light[lightPlace + channel] as number) * lightShare
-        data[place + channel] = grainBlends[grain + ((lit * clear + added) | 0)] as number
-      }
+      const step = (columnSteps[column] as number) + rowSteps
+      const ownShare = own[step] as number
+      const lightShare = light[step] as number
+      const addition = added[step] as number
+      const grain = ((grains[column] as number) + 128) & 0xff00
+      // Written out: a loop over three channels takes half as long again.
+      const red = (data[place] as number) * ownShare + (lightLevels[lightPlace] as number) * lightShare
+      const green =
+        (data[place + 1] as number) * ownShare + (lightLevels[lightPlace + 1] as number) * lightShare
+      const blue =
+        (data[place + 2] as number) * ownShare + (lightLevels[lightPlace + 2] as number) * lightShare
+      data[place] = grainBlends[grain + ((red + addition) >> 20)] as number
+      data[place + 1] = grainBlends[grain + ((green + addition) >> 20)] as number
+      data[place + 2] = grainBlends[grain + ((blue + addition) >> 20)] as number
+      lightPlace += 3
       place += channels
     }
+  }
+  return (firstRow, lastRow) => {
+    for (let row = firstRow; row < lastRow; row++) coverRow(row)
+  }
+}
+
+/** Across or down, how far a pixel's middle lies from that of the picture: squared, they add up to the distance. */
+function countSteps(pixel: number, size: number): number {
+  return Math.round((((pixel + 0.5) / size - 0.5) / VIGNETTE_RADIUS) ** 2 * VIGNETTE_STEPS)
+}
+
+/**
+ * What becomes of a pixel at each step from the middle: how much of it stays, how much of the blurred copy comes in, and
+ * what white and shade add. In whole numbers, which take half the time: levels have 20 more bits, those of the copy 12.
+ */
+function listShares({ softLight, vignette }: PictureCover) {
+  const { blurredShare = 0, whiteShare = 0 } = softLight ?? {}
+  const shade = vignette?.shade === 'white' ? 255 : 0
+  const shades = listShadeShares(vignette)
+  const toWhole = (bits: number, share: (clear: number) => number) =>
+    Int32Array.from(shades, (shadeShare) => Math.round(share(1 - shadeShare) * 2 ** bits))
+  return {
+    own: toWhole(20, (clear) => (1 - blurredShare) * (1 - whiteShare) * clear),
+    light: toWhole(12, (clear) => blurredShare * (1 - whiteShare) * clear),
+    added: toWhole(20, (clear) => 255 * whiteShare * clear + shade * (1 - clear) + 0.5),
   }
 }
 
