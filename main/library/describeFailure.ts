@@ -7,6 +7,8 @@ const systemFailures: readonly (readonly [codes: RegExp, MessageKey])[] = [
   [/^(ENOENT|ENOTDIR|ENODEV|ENXIO|ESTALE|ENOTCONN)$/, '文件或文件夹已不在原来的位置'],
   [/^(EACCES|EPERM|EROFS|SQLITE_READONLY.*)$/, '没有权限访问这个文件或文件夹'],
   [/^(ENOSPC|EDQUOT|SQLITE_FULL)$/, '磁盘空间不足'],
+  [/^ENAMETOOLONG$/, '名称太长，请换一个较短的名称'],
+  [/^EXDEV$/, '不能直接移动到另一个磁盘'],
   [/^EEXIST$/, '同一文件夹中已有同名文件'],
 ]
 

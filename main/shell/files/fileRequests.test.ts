@@ -35,6 +35,10 @@ describe('renaming', () => {
     expect(await rename('a.txt', 'take.2')).toMatchObject({ sourceRelativePath: 'take.2.txt' })
   })
 
+  test('refuses a name that would hide the file', async () => {
+    await expect(rename('a.txt', '.a.txt')).rejects.toThrow('文件名不能以“.”开头')
+  })
+
   test('never replaces another file', async () => {
     await expect(rename('a.txt', 'A.TXT')).rejects.toThrow('同一文件夹中已有同名文件')
     expect([read('shots/a.txt'), read('shots/A.TXT')]).toEqual(['a.txt', 'A.TXT'])

@@ -18,6 +18,8 @@ export async function relinkProject(
   if (!chosenPath) return { canceled: true, project: null }
 
   const sourceDirectory = await validateSourceDirectory(chosenPath, userDataPath)
+  const owner = projectRepository.getBySourceDirectory(sourceDirectory)
+  if (owner && owner.id !== projectId) throw new UserError('这个目录已属于空间「{0}」', [owner.name])
   const project = projectRepository.updateSourceDirectory(projectId, sourceDirectory)
   if (!project) throw new UserError('项目重定位失败')
   projectDirectoryWatchService.watch(project)

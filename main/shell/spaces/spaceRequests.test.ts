@@ -61,6 +61,10 @@ test('a space whose folder has moved is found missing, and bound to its new plac
     project: { id, sourceDirectory: join(requests.folder, 'moved') },
   })
   expect(await requests.ask('projectCheckDirectory', id)).toEqual({ available: true })
+
+  requests.system.chosenPath = join(requests.write('others/a.txt', 'one'), '..')
+  await createProject(requests.system.chosenPath, 'Others')
+  await expect(requests.ask('projectRelink', id)).rejects.toThrow('这个目录已属于空间「Others」')
 })
 
 describe('moving a file to another folder', () => {

@@ -19,6 +19,8 @@ const unreadable: readonly string[] = [
   '没有权限访问这个文件或文件夹',
 ] satisfies MessageKey[]
 
+const LONGEST_NAME = 120
+
 /** Lets the user choose a folder, makes a space of it and opens that. */
 export async function createProject(): Promise<void> {
   if (appStore.getState().isCreating) return
@@ -43,9 +45,12 @@ export async function createProject(): Promise<void> {
   }
 }
 
-/** The last part of a path of any system. */
+/** The last part of a path of any system, as far as a space's name may go. */
 export function folderName(path: string): string {
-  return path.split(/[\\/]/).findLast(Boolean) ?? path
+  const name = path.split(/[\\/]/).findLast(Boolean) ?? path
+  if (name.length <= LONGEST_NAME) return name
+  // Without half of a character that takes two.
+  return `${name.slice(0, LONGEST_NAME - 1).replace(/[\uD800-\uDBFF]$/, '')}…`
 }
 
 export function describeCreationError(error: unknown): MessageKey {

@@ -1,12 +1,15 @@
 import { desktopApi } from '../../shell/desktopApi'
+import { readErrorText } from '../../shell/language/readErrorText'
+import { t } from '../../shell/language/t'
 import { appStore, isOpenSpace, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
-import { showError } from '../messages/showMessage'
+import { showError, showMessage } from '../messages/showMessage'
 import { startScan } from '../scanning/startScan'
 
 /** Binds a space to the folder that the user chooses, after the old one has been moved. */
 export async function relinkProject(projectId: string): Promise<void> {
+  appStore.setState({ messages: [] })
   try {
     const { canceled, project } = await desktopApi.relinkProject(projectId)
     if (canceled || !project) return
@@ -26,14 +29,14 @@ export async function relinkProject(projectId: string): Promise<void> {
       await loadProjectData(projectId)
     }
     void startScan(projectId, { force: true })
-  } catch {
-    showError('目录重定位失败，请重试')
+  } catch (error) {
+    showMessage(readErrorText(error, t('目录重定位失败，请重试')), 'error')
   }
 }
 
 /** Tries the folder of the open space once more. */
 export function retryDirectory(projectId: string): void {
-  appStore.setState({ isDirectoryMissing: false })
+  appStore.setState({ isDirectoryMissing: false, messages: [] })
   showScan(projectId, true)
   void startScan(projectId, { force: true })
 }
