@@ -76,6 +76,7 @@ export function openShellRequests() {
     close() {
       library.projectDirectoryWatchService.shutdown()
       library.scanJobService.shutdown()
+      library.spacePurgeService.stop()
       library.database.close()
       rmSync(folder, { recursive: true, force: true })
     },

@@ -408,8 +408,6 @@ export const english = {
   '画布保存失败，空间未删除': 'Unable to save canvas. The space was not deleted',
   '空间已移除，历史版本和缩略图已删除，原始文件仍保留在目录中':
     'Space removed with all earlier versions and thumbnails. Original files were kept',
-  '空间已移除，但部分历史版本和缩略图未能删除':
-    'Space removed, but some earlier versions and thumbnails could not be deleted',
   '空间已移除，原始文件和历史版本仍保留': 'Space removed. Original files and earlier versions were kept',
   '空间移除失败，请重试': 'Unable to remove space. Try again',
   '桌面接口未加载，请完全退出后重新打开应用': 'BriskLoom did not load completely. Quit and reopen it',

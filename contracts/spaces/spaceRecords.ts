@@ -31,7 +31,7 @@ export type DeleteProjectRequest = z.infer<typeof deleteProjectRequestSchema>
 
 export const deleteProjectResultSchema = z.object({
   projectId: projectIdSchema,
-  /** True only when every stored file is gone as well. */
+  /** Whether what was stored for the space alone goes as well. */
   cachePurged: z._default(z.boolean(), false),
 })
 export type DeleteProjectResult = z.infer<typeof deleteProjectResultSchema>

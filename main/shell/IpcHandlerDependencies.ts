@@ -5,6 +5,7 @@ import type { ProjectFileRepository } from '../library/files/ProjectFileReposito
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
 import type { ScanJobService } from '../library/scanning/ScanJobService'
 import type { ProjectRepository } from '../library/spaces/ProjectRepository'
+import type { SpacePurgeService } from '../library/spaces/SpacePurgeService'
 import type { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
 import type { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
 import type { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
@@ -20,6 +21,7 @@ export interface IpcHandlerDependencies {
   readonly projectAssetImportService: ProjectAssetImportService
   readonly projectDirectoryWatchService: ProjectDirectoryWatchService
   readonly scanJobService: ScanJobService
+  readonly spacePurgeService: SpacePurgeService
   readonly imageEditService: ImageEditService
   readonly userDataPath: string
   readonly thumbnailCacheRoot: string

@@ -9,6 +9,7 @@ import { ProjectAssetImportService } from '../library/importing/ProjectAssetImpo
 import { pictureProcesses } from '../library/pictures/inPictureProcess'
 import { ScanJobService, type ScanProgressReceiver } from '../library/scanning/ScanJobService'
 import { ProjectRepository } from '../library/spaces/ProjectRepository'
+import { SpacePurgeService } from '../library/spaces/SpacePurgeService'
 import { ProjectVersionRepository } from '../library/spaceversions/ProjectVersionRepository'
 import { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
 import { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
@@ -92,6 +93,11 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     projectAssetImportService,
     projectDirectoryWatchService,
     scanJobService,
+    spacePurgeService: new SpacePurgeService(
+      projectRepository,
+      { database, thumbnailCacheRoot, contentStoreBaseRoot },
+      logger,
+    ),
     imageEditService,
   }
 }

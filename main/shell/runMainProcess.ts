@@ -113,6 +113,7 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
   window.page.once('loaded', () => appUpdateService.scheduleAutomaticCheck())
   let cancelStorageMaintenance = () => {}
   window.once('shown', () => {
+    library.spacePurgeService.resume()
     cancelStorageMaintenance = scheduleStorageMaintenance({
       ...library,
       appDataPath: shell.paths.applicationData,

@@ -2,6 +2,7 @@ import type { DesktopShell } from '../desktop/DesktopShell'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import type { ProjectDatabase } from '../library/database/openProjectDatabase'
 import type { ScanJobService } from '../library/scanning/ScanJobService'
+import type { SpacePurgeService } from '../library/spaces/SpacePurgeService'
 import type { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
 import type { StartupSession } from './startupSession'
 import type { AppUpdateService } from './updates/AppUpdateService'
@@ -21,6 +22,7 @@ export interface RunningParts {
   readonly appUpdateService: AppUpdateService
   readonly projectDirectoryWatchService: ProjectDirectoryWatchService
   readonly scanJobService: ScanJobService
+  readonly spacePurgeService: SpacePurgeService
   readonly database: ProjectDatabase
   readonly startupSession: StartupSession
   readonly logger: DesktopLogger
@@ -43,6 +45,7 @@ export function stopMainProcessOnQuit(shell: DesktopShell, parts: RunningParts):
     parts.appUpdateService.dispose()
     parts.projectDirectoryWatchService.shutdown()
     parts.scanJobService.shutdown()
+    parts.spacePurgeService.stop()
     parts.database.close()
     parts.startupSession.complete()
     parts.logger.info('app.stop')

@@ -190,7 +190,7 @@ it('removes the contents of a purged space, unless another holds them or they ar
   ] as const) {
     writeAged(getContentBlobPath(sharedStore, hash), 'bytes', age)
   }
-  const unused = library.projects.purge(project.id) ?? []
+  const unused = Array.from(library.projects.purge(project.id)).flat()
   // Another space takes the content up between the purge and the removal.
   await indexFile(library, other, 'shared.txt', 'shared')
   expect(await removeUnusedContent(stores, unused)).toBe(true)

@@ -57,8 +57,15 @@ test('a purge frees only content that no other space holds, removed ones include
   index(removed.id, kept)
   projects.delete(removed.id)
 
-  expect(projects.purge(space.id)?.sort()).toEqual([own.contentHash, newer.contentHash].sort())
-  expect(projects.purge(space.id)).toBeNull()
+  expect(projects.beginPurge(space.id)).toBe(true)
+  expect(projects.beginPurge(space.id)).toBe(false)
+  // Its folder can be bound again at once, to a space of its own.
+  expect(projects.getDeletedBySourceDirectory(space.sourceDirectory)).toBeNull()
+  expect(projects.restore(space.id)).toBeNull()
+  expect(projects.listPurged()).toEqual([space.id])
+  const freed = Array.from(projects.purge(space.id)).flat()
+  expect(freed.toSorted()).toEqual([own.contentHash, newer.contentHash].toSorted())
+  expect(projects.listPurged()).toEqual([])
   const remaining = (table: string) => database.prepare(`SELECT count(*) FROM ${table}`).pluck().get()
   expect(
     ['content_blobs', 'project_files', 'asset_sources', 'asset_versions', 'change_candidates'].map(remaining),

@@ -13,6 +13,9 @@ import {
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readContentReferences } from '../maintenance/contentReferences'
 
+/** So many rows are removed at a time: enough to be fast, too few to hold up a window. */
+const PURGE_STEP = 100
+
 /** Spaces and their canvas documents. A removed space keeps its rows until it is purged. */
 export class ProjectRepository {
   readonly #database: ProjectDatabase
@@ -66,15 +69,45 @@ export class ProjectRepository {
     return this.#statements.hide.run({ projectId, now: new Date().toISOString() }).changes === 1
   }
 
-  /** Removes the space for good; answers the content hashes that no space holds any more, null for an unknown space. */
-  purge(projectId: string): string[] | null {
-    return this.#database.transaction(() => {
-      const hashes = this.#statements.listHashes.all({ projectId })
-      if (this.#statements.remove.run(projectId).changes === 0) return null
-      const unused = hashes.filter((hash) => !this.#statements.isContentHeld(hash))
-      this.#statements.forgetBlobs.run(JSON.stringify(unused))
-      return unused
-    })()
+  /** The space is gone for good, and only `purge` still knows it; false when there is none. */
+  beginPurge(projectId: string): boolean {
+    return this.#statements.beginPurge.run({ projectId, now: new Date().toISOString() }).changes === 1
+  }
+
+  /** Spaces that `purge` has not brought to an end. */
+  listPurged(): string[] {
+    return this.#statements.listPurged.all()
+  }
+
+  /** Removes all that belongs to the space; each step answers the content hashes that no space holds any more. */
+  *purge(projectId: string): Generator<readonly string[]> {
+    const { purgeFiles, listSomeAssets, listHashes, purgeAssets, purgeVersion, remove } = this.#statements
+    const removeFiles = () => purgeFiles.all(projectId)
+    const removeAssets = () => {
+      const assetIds = JSON.stringify(listSomeAssets.all(projectId))
+      const hashes = listHashes.all({ assetIds })
+      purgeAssets.run(assetIds)
+      return hashes
+    }
+    for (const removeSome of [removeFiles, removeAssets]) {
+      let isEmpty = false
+      while (!isEmpty) {
+        yield this.#database.transaction(() => {
+          const hashes = removeSome()
+          isEmpty = hashes.length === 0
+          return this.#forgetUnused(hashes)
+        })()
+      }
+    }
+    // Each holds a whole canvas.
+    while (purgeVersion.run(projectId).changes > 0) yield []
+    remove.run(projectId)
+  }
+
+  #forgetUnused(hashes: readonly (string | null)[]): readonly string[] {
+    const unused = hashes.filter((hash) => hash !== null && !this.#statements.isContentHeld(hash)) as string[]
+    this.#statements.forgetBlobs.run(JSON.stringify(unused))
+    return unused
   }
 
   /** Brings a removed space back, under its old name unless another is given; null when it was not removed. */
@@ -131,7 +164,8 @@ function prepareStatements(database: ProjectDatabase) {
       `${selectProject} WHERE source_directory = ? AND deleted_at IS NULL ORDER BY updated_at DESC`,
     ),
     getDeletedByDirectory: database.prepare<[string]>(
-      `${selectProject} WHERE source_directory = ? AND deleted_at IS NOT NULL ORDER BY updated_at DESC`,
+      `${selectProject} WHERE source_directory = ? AND deleted_at IS NOT NULL AND is_purged = 0
+       ORDER BY updated_at DESC`,
     ),
     insert: database.prepare<[LocalProject]>(`
       INSERT INTO projects (id, name, source_directory, created_at, updated_at)
@@ -140,7 +174,7 @@ function prepareStatements(database: ProjectDatabase) {
       UPDATE projects SET deleted_at = @now, updated_at = @now WHERE id = @projectId AND deleted_at IS NULL`),
     restore: database.prepare<[{ projectId: string; name: string | null; now: string }]>(`
       UPDATE projects SET name = coalesce(@name, name), deleted_at = NULL, updated_at = @now
-      WHERE id = @projectId AND deleted_at IS NOT NULL`),
+      WHERE id = @projectId AND deleted_at IS NOT NULL AND is_purged = 0`),
     relink: database.prepare<[{ projectId: string; sourceDirectory: string; now: string }]>(`
       UPDATE projects SET source_directory = @sourceDirectory, is_mount_point = 0, updated_at = @now
       WHERE id = @projectId AND deleted_at IS NULL`),
@@ -148,16 +182,32 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[string], number>('SELECT is_mount_point FROM projects WHERE id = ?')
       .pluck(),
     rememberMountPoint: database.prepare<[string]>('UPDATE projects SET is_mount_point = 1 WHERE id = ?'),
-    // Everything that belongs to the space goes with its row.
-    remove: database.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
-    listHashes: database
-      .prepare<[{ projectId: string }], string>(`
-        SELECT content_hash FROM project_files WHERE project_id = @projectId AND content_hash IS NOT NULL
-        UNION SELECT content_hash FROM asset_sources WHERE project_id = @projectId
-        UNION SELECT version.blob_hash FROM assets asset
-          JOIN asset_versions version ON version.asset_id = asset.id
-          WHERE asset.project_id = @projectId`)
+    beginPurge: database.prepare<[{ projectId: string; now: string }]>(`
+      UPDATE projects SET is_purged = 1, deleted_at = coalesce(deleted_at, @now)
+      WHERE id = @projectId AND is_purged = 0`),
+    listPurged: database.prepare<[], string>('SELECT id FROM projects WHERE is_purged = 1').pluck(),
+    purgeFiles: database
+      .prepare<[string], string | null>(`
+        DELETE FROM project_files
+        WHERE id IN (SELECT id FROM project_files WHERE project_id = ? LIMIT ${PURGE_STEP})
+        RETURNING content_hash`)
       .pluck(),
+    listSomeAssets: database
+      .prepare<[string], string>(`SELECT id FROM assets WHERE project_id = ? LIMIT ${PURGE_STEP}`)
+      .pluck(),
+    listHashes: database
+      .prepare<[{ assetIds: string }], string>(`
+        SELECT content_hash FROM asset_sources WHERE asset_id IN (SELECT value FROM json_each(@assetIds))
+        UNION SELECT blob_hash FROM asset_versions WHERE asset_id IN (SELECT value FROM json_each(@assetIds))`)
+      .pluck(),
+    // Source, versions and review items go with their asset.
+    purgeAssets: database.prepare<[string]>(
+      'DELETE FROM assets WHERE id IN (SELECT value FROM json_each(?))',
+    ),
+    purgeVersion: database.prepare<[string]>(`
+      DELETE FROM project_versions
+      WHERE id = (SELECT id FROM project_versions WHERE project_id = ? LIMIT 1)`),
+    remove: database.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
     isContentHeld: readContentReferences(database).isHeld,
     forgetBlobs: database.prepare<[string]>(
       'DELETE FROM content_blobs WHERE hash IN (SELECT value FROM json_each(?))',

@@ -21,9 +21,8 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
     showError('画布保存失败，空间未删除')
     return false
   }
-  let isPurged: boolean
   try {
-    ;({ cachePurged: isPurged } = await desktopApi.deleteProject({ projectId, purgeCache }))
+    await desktopApi.deleteProject({ projectId, purgeCache })
   } catch {
     showError('空间移除失败，请重试')
     return false
@@ -47,11 +46,9 @@ export async function deleteProject(projectId: string, purgeCache: boolean): Pro
     if (next) void openProject(next)
   }
   showMessage(
-    !purgeCache
-      ? '空间已移除，原始文件和历史版本仍保留'
-      : isPurged
-        ? '空间已移除，历史版本和缩略图已删除，原始文件仍保留在目录中'
-        : '空间已移除，但部分历史版本和缩略图未能删除',
+    purgeCache
+      ? '空间已移除，历史版本和缩略图已删除，原始文件仍保留在目录中'
+      : '空间已移除，原始文件和历史版本仍保留',
   )
   return true
 }
