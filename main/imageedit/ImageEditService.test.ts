@@ -181,6 +181,23 @@ it('saves as a new version, or beside the source, and leaves no temporary file',
   expect(readdirSync(join(library.contentStoreBaseRoot, project.id, 'edits'))).toEqual([])
 })
 
+it('puts only the first of two edits of the same version in place', async () => {
+  await indexFile(library, project, 'one.png', await paint().png().toBuffer())
+  const { id: assetId, workingVersionId } = library.assetAt(project, 'one.png')
+  const edits = [40, 50].map((width) =>
+    service.saveCrop({
+      assetId,
+      baseVersionId: workingVersionId ?? '',
+      crop: { left: 0, top: 0, width, height: 40 },
+      saveMode: 'overwrite',
+    }),
+  )
+  const [first, second] = await Promise.allSettled(edits)
+  expect(first).toMatchObject({ status: 'fulfilled', value: { width: 40 } })
+  expect(second).toMatchObject({ reason: { message: '图片版本已变化，请重新打开编辑' } })
+  expect(library.assetAt(project, 'one.png').versions).toHaveLength(2)
+})
+
 it('applies the waiting version when saving is tried again', async () => {
   const original = await paint().png().toBuffer()
   await indexFile(library, project, 'one.png', original)

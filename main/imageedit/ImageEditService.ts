@@ -30,6 +30,7 @@ import type { ProjectAssetImportService } from '../library/importing/ProjectAsse
 import { checkUnchanged, ensureProjectThumbnail } from '../library/pictures/ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource } from '../library/pictures/indexImageSource'
 import type { ProjectRepository } from '../library/spaces/ProjectRepository'
+import { Turns } from '../library/Turns'
 import type { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
 import {
   type ReferencedContent,
@@ -53,6 +54,8 @@ export interface ImageEditStores {
 /** Opens pictures for the editor, and saves edits as a new version or as a new file beside the source. */
 export class ImageEditService {
   readonly #stores: ImageEditStores
+  /** One result after the other is put in place. */
+  readonly #placing = new Turns(1)
 
   constructor(stores: ImageEditStores) {
     this.#stores = stores
@@ -68,8 +71,7 @@ export class ImageEditService {
 
   async saveCrop(request: ImageEditorCropRequest): Promise<ImageEditorSaveCropResult> {
     const { asset, source, content } = await this.#openSource(request.assetId, request.baseVersionId)
-    const isReplaced = asset.workingVersionId !== source.versionId
-    if (isReplaced && request.saveMode !== 'new_asset') throw new UserError('图片版本已变化，请重新打开编辑')
+    if (request.saveMode !== 'new_asset') checkStillInUse(asset, source)
     const edit = checkEdit(request, source)
     const label = describeEdit(edit, source)
     const { width, height } = edit.crop
@@ -84,7 +86,7 @@ export class ImageEditService {
       const saved =
         request.saveMode === 'new_asset'
           ? await this.#saveAsNewAsset(source, renderedPath, label)
-          : await this.#saveAsVersion(asset, renderedPath, label)
+          : await this.#saveAsVersion(source, renderedPath, label)
       return { asset: saved, width, height }
     } catch (error) {
       // Of what the image library says, people would understand nothing.
@@ -146,34 +148,54 @@ export class ImageEditService {
   }
 
   async #saveAsVersion(
-    { id: assetId, projectId, sourceRelativePath, versions, workingVersionId }: DesktopAsset,
+    source: ImageEditorSource,
     renderedPath: string,
     label: string,
   ): Promise<DesktopAsset> {
-    const { assets, assetImports, thumbnailCacheRoot } = this.#stores
+    const { thumbnailCacheRoot } = this.#stores
     const { contentHash, path } = await ensureContentBlobAndThumbnailFromSource(
       renderedPath,
       this.#storeRoot,
       thumbnailCacheRoot,
       'canvas',
     )
-    await ensureProjectThumbnail(path, thumbnailCacheRoot, contentHash, 'preview', { sourceRelativePath })
+    await ensureProjectThumbnail(path, thumbnailCacheRoot, contentHash, 'preview', source)
+    const { size } = await stat(renderedPath)
+    return this.#placing.run(() => this.#placeVersion(source, { size, contentHash, note: label }))
+  }
 
+  async #placeVersion(
+    source: ImageEditorSource,
+    content: { readonly size: number; readonly contentHash: string; readonly note: string },
+  ): Promise<DesktopAsset> {
+    const { assets, assetImports } = this.#stores
+    const { projectId, assetId } = source
+    const asset = assets.getById(assetId)
+    // Another edit of the same version may have been faster.
+    checkStillInUse(asset, source)
     const isSame = (version: DesktopAssetVersion) =>
-      version.contentHash === contentHash && version.state !== 'rejected'
-    const known = versions.filter(isSame)
-    if (known.some(({ id }) => id === workingVersionId)) throw new UserError('新版本与正在使用的版本相同')
+      version.contentHash === content.contentHash && version.state !== 'rejected'
+    const known = asset.versions.filter(isSame)
+    if (known.some(({ id }) => id === asset.workingVersionId)) {
+      throw new UserError('新版本与正在使用的版本相同')
+    }
     // An earlier try may have got this far and no further: its version is still waiting.
     let pending = known.find(({ state }) => state === 'pending')
     if (!pending) {
       if (known.length > 0) throw new UserError('这个新版本已经添加过了')
-      const { size } = await stat(renderedPath)
-      const staged = assets.stageManualVersion(projectId, assetId, { size, contentHash, note: label })
+      const staged = assets.stageManualVersion(projectId, assetId, content)
       pending = staged.versions.find((version) => isSame(version) && version.state === 'pending')
     }
     if (!pending) throw new UserError('新版本创建失败，请重试')
-    return assetImports.applyVersion(assetId, pending.id, label)
+    return assetImports.applyVersion(assetId, pending.id, content.note)
   }
+}
+
+function checkStillInUse(
+  asset: DesktopAsset | null,
+  { versionId }: ImageEditorSource,
+): asserts asset is DesktopAsset {
+  if (asset?.workingVersionId !== versionId) throw new UserError('图片版本已变化，请重新打开编辑')
 }
 
 /** Brings an edit into the picture's bounds; fails when it changes nothing. */
