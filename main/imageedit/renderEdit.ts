@@ -44,7 +44,10 @@ export async function renderEdit(
   const bytes = await (painting ? encoded : orDamaged(encoded))
   const isJpeg = extension === '.jpg' || extension === '.jpeg'
   // Written here, since the image library tells a full disk in words of its own.
-  await writeFile(outputPath, isJpeg ? describeJpeg(bytes, metadata, edit.crop) : bytes, { flag: 'wx' })
+  await writeFile(outputPath, isJpeg ? describeJpeg(bytes, metadata, edit.crop) : bytes, {
+    flag: 'wx',
+    mode: 0o600,
+  })
 }
 
 async function isLosslessWebp(path: string): Promise<boolean> {

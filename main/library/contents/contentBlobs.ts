@@ -12,6 +12,13 @@ export const SHARED_CONTENT_STORE_DIRECTORY = '_blobs'
 
 /** What every program gives to files that it makes. */
 const newFileRights = 0o666 & ~process.umask()
+/** Nobody else looks into a copy before it is known for whom it is. */
+const TEMPORARY_RIGHTS = 0o600
+
+/** For a finished copy: whoever may not read the source may not read it either. */
+export function getCopyRights(sourceRights = newFileRights): number {
+  return (sourceRights & newFileRights) | 0o600
+}
 
 export interface StoredContent {
   readonly contentHash: string
@@ -58,7 +65,7 @@ export async function ensureContentBlob(
   if (isStored && (await hashProjectFile(blobPath).catch(() => null)) === contentHash) return blobPath
   await mkdir(dirname(blobPath), { recursive: true })
   return withTemporaryFile(`${blobPath}.`, async (temporaryPath) => {
-    await copyToDisk(sourcePath, temporaryPath, 0o600)
+    await copyToDisk(sourcePath, temporaryPath)
     if ((await hashProjectFile(temporaryPath)) !== contentHash) {
       throw new Error('Source changed while creating content snapshot')
     }
@@ -80,7 +87,7 @@ export async function copyReferencedSource(sourcePath: string, copyPath: string)
         yield chunk
       }
     },
-    createWriteStream(copyPath, { flags: 'wx', flush: true }),
+    createWriteStream(copyPath, { flags: 'wx', flush: true, mode: TEMPORARY_RIGHTS }),
   )
   return hash.digest('hex')
 }
@@ -136,13 +143,9 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
  * A system's copy brings its original's rights and old time: it could refuse to be cleaned, or look abandoned. It
  * must also be on the disk before the original is overwritten or thrown away. The copy must not exist yet.
  */
-export async function copyToDisk(
-  sourcePath: string,
-  copyPath: string,
-  rights = newFileRights,
-): Promise<void> {
+export async function copyToDisk(sourcePath: string, copyPath: string): Promise<void> {
   await copyFile(sourcePath, copyPath, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
-  await chmod(copyPath, rights)
+  await chmod(copyPath, TEMPORARY_RIGHTS)
   const file = await open(copyPath, 'r+')
   try {
     const now = new Date()

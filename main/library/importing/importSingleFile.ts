@@ -1,4 +1,4 @@
-import { lstat, utimes } from 'node:fs/promises'
+import { chmod, lstat, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import {
@@ -14,6 +14,7 @@ import {
   copyReferencedSource,
   copyToDisk,
   ensureContentBlobFromSource,
+  getCopyRights,
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
 import { installUnderFreeName } from '../contents/installTemporaryFile'
@@ -71,6 +72,7 @@ export async function importNewFile(
       // Whatever is told of the content comes from the copy: once it has its place, the user may change it.
       const content = await copyAndRead(stores, source.path, copyPath, wishedPath)
       await isNext
+      await chmod(copyPath, getCopyRights(source.rights))
       // Last, since an old unfinished copy counts as left behind.
       if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
       const stats = await lstat(copyPath)

@@ -42,6 +42,8 @@ export interface ImportSource {
   readonly size: number
   readonly createdAt?: string
   readonly modifiedAt?: string
+  /** Of a file that people have; bytes have none. */
+  readonly rights?: number
 }
 
 export function isSupportedFormat(picture: ImageMetadata | null): boolean {
@@ -117,7 +119,7 @@ export async function withImportSource<Result>(
     }
     const modifiedAt = fileTimeText(stats.mtimeMs)
     const createdAt = stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt
-    return step({ path, size: stats.size, createdAt, modifiedAt })
+    return step({ path, size: stats.size, createdAt, modifiedAt, rights: stats.mode })
   }
 
   if (!data?.byteLength) throw new UserError('{0} 的源文件无法读取', [name])
@@ -126,7 +128,7 @@ export async function withImportSource<Result>(
   }
   await mkdir(uploadFolder, { recursive: true })
   return withTemporaryFile(join(uploadFolder, '.briskloom-upload-'), async (path) => {
-    await writeFile(path, data, { flag: 'wx' })
+    await writeFile(path, data, { flag: 'wx', mode: 0o600 })
     return step({ path, size: data.byteLength, createdAt: file.createdAt, modifiedAt: file.modifiedAt })
   })
 }

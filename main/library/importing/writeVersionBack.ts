@@ -6,7 +6,12 @@ import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import type { MessageKey } from '../../../contracts/language/english'
 import { UserError } from '../../../contracts/language/UserError'
-import { copyReferencedSource, ensureContentBlob, getSharedContentStoreRoot } from '../contents/contentBlobs'
+import {
+  copyReferencedSource,
+  ensureContentBlob,
+  getCopyRights,
+  getSharedContentStoreRoot,
+} from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
@@ -121,7 +126,7 @@ async function replaceContent(
     if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
       throw new UserError('这个版本的原文件已损坏，暂时无法使用')
     }
-    if (replaced) await chmod(temporaryPath, replaced.mode & 0o777)
+    await chmod(temporaryPath, replaced ? replaced.mode & 0o777 : getCopyRights())
     const written = await lstat(temporaryPath)
     await replaceUnchanged(temporaryPath, path, replaced)
     return written
