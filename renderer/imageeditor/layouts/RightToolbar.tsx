@@ -64,65 +64,67 @@ export function RightToolbar() {
       inert={heldRuler !== null}
       className={joinClasses('right-toolbar', heldRuler && 'right-toolbar-away')}
     >
-      <Item
-        icon={Save}
-        label={isSaving ? t('保存中') : t('保存')}
-        tooltip={t('保存修改 (⌘S)')}
-        aria-label={t('保存修改')}
-        isBusy={isSaving}
-        isReady={canSave}
-        hasDot={canSave}
-        disabled={!canSave}
-        onClick={requestSave}
-      />
-      <hr />
-      <div role="tablist" aria-orientation="vertical" aria-label={t('图片编辑功能模块')}>
-        {TABS.map(({ tab, icon, label, tooltip }) => (
-          <Item
-            key={tab}
-            role="tab"
-            aria-selected={tab === activeTab}
-            icon={icon}
-            label={t(label)}
-            tooltip={t(tooltip)}
-            hasDot={changes[tab]}
-            disabled={isSaving}
-            onClick={() => openTab(tab)}
-          />
-        ))}
+      <div className="right-toolbar-items">
+        <Item
+          icon={Save}
+          label={isSaving ? t('保存中') : t('保存')}
+          tooltip={t('保存修改 (⌘S)')}
+          aria-label={t('保存修改')}
+          isBusy={isSaving}
+          isReady={canSave}
+          hasDot={canSave}
+          disabled={!canSave}
+          onClick={requestSave}
+        />
+        <hr />
+        <div role="tablist" aria-orientation="vertical" aria-label={t('图片编辑功能模块')}>
+          {TABS.map(({ tab, icon, label, tooltip }) => (
+            <Item
+              key={tab}
+              role="tab"
+              aria-selected={tab === activeTab}
+              icon={icon}
+              label={t(label)}
+              tooltip={t(tooltip)}
+              hasDot={changes[tab]}
+              disabled={isSaving}
+              onClick={() => openTab(tab)}
+            />
+          ))}
+        </div>
+        <hr />
+        <Item
+          icon={ImageCompare}
+          label={t('对比')}
+          tooltip={t('对比原图 (按住或点击切换 / \\)')}
+          aria-label={t('对比原图')}
+          aria-pressed={isComparing}
+          disabled={isSaving}
+          {...compareButton}
+        />
+        <Item
+          icon={Undo2}
+          label={t('撤销')}
+          tooltip={t('撤销 (⌘Z)')}
+          disabled={!canUndo(state)}
+          onClick={undo}
+        />
+        <Item
+          icon={Redo2}
+          label={t('重做')}
+          tooltip={t('重做 (⌘⇧Z)')}
+          disabled={!canRedo(state)}
+          onClick={redo}
+        />
+        <Item
+          icon={RotateCcw}
+          label={t('还原')}
+          tooltip={t(RESET_TOOLTIPS[activeTab])}
+          aria-label={t(RESET_TOOLTIPS[activeTab])}
+          disabled={isSaving || !changes[activeTab]}
+          onClick={resetCurrentTab}
+        />
       </div>
-      <hr />
-      <Item
-        icon={ImageCompare}
-        label={t('对比')}
-        tooltip={t('对比原图 (按住或点击切换 / \\)')}
-        aria-label={t('对比原图')}
-        aria-pressed={isComparing}
-        disabled={isSaving}
-        {...compareButton}
-      />
-      <Item
-        icon={Undo2}
-        label={t('撤销')}
-        tooltip={t('撤销 (⌘Z)')}
-        disabled={!canUndo(state)}
-        onClick={undo}
-      />
-      <Item
-        icon={Redo2}
-        label={t('重做')}
-        tooltip={t('重做 (⌘⇧Z)')}
-        disabled={!canRedo(state)}
-        onClick={redo}
-      />
-      <Item
-        icon={RotateCcw}
-        label={t('还原')}
-        tooltip={t(RESET_TOOLTIPS[activeTab])}
-        aria-label={t(RESET_TOOLTIPS[activeTab])}
-        disabled={isSaving || !changes[activeTab]}
-        onClick={resetCurrentTab}
-      />
       <hr />
       <div ref={zoomControl} className="right-toolbar-zoom">
         <Item
