@@ -1,4 +1,4 @@
-import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { joinClasses } from '../kit/joinClasses'
 import { keepEventsInside } from '../kit/keepEventsInside'
@@ -28,6 +28,7 @@ interface Point {
 }
 
 const CENTER: Point = { x: 0, y: 0 }
+const HEADER_HEIGHT = 52
 
 /**
  * The settings as a dialog that can be moved. Hosts keep it in their view and only switch `open`: its place and
@@ -51,7 +52,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
     if (open) store.setState({ activeTab: normalizeTab(initialTab) })
   }, [open, store])
 
-  const { position, isDragging, handle } = useDrag(open)
+  const { position, isDragging, handle } = useDrag(panel, mounted)
   if (!mounted) return null
 
   const isMoved = position.x !== 0 || position.y !== 0
@@ -92,18 +93,18 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
   )
 }
 
-function useDrag(open: boolean) {
+function useDrag(panel: RefObject<HTMLElement | null>, mounted: boolean) {
   const [position, setPosition] = useState(CENTER)
   const [start, setStart] = useState<{ pointer: Point; position: Point } | null>(null)
 
   // A window that becomes smaller would leave the dialog out of reach.
   useLayoutEffect(() => {
-    if (!open) return
-    const stayInReach = () => setPosition(keepInReach)
+    if (!mounted) return
+    const stayInReach = () => setPosition((position) => keepInReach(position, panel.current))
     stayInReach()
     window.addEventListener('resize', stayInReach)
     return () => window.removeEventListener('resize', stayInReach)
-  }, [open])
+  }, [panel, mounted])
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {
     const isControl = (event.target as Element).closest('button, input, a, [role="tab"], [role="radio"]')
@@ -119,10 +120,13 @@ function useDrag(open: boolean) {
   const drag = (event: PointerEvent) => {
     if (!start) return
     setPosition(
-      keepInReach({
-        x: start.position.x + event.clientX - start.pointer.x,
-        y: start.position.y + event.clientY - start.pointer.y,
-      }),
+      keepInReach(
+        {
+          x: start.position.x + event.clientX - start.pointer.x,
+          y: start.position.y + event.clientY - start.pointer.y,
+        },
+        panel.current,
+      ),
     )
   }
   const endDrag = () => setStart(null)
@@ -140,12 +144,14 @@ function useDrag(open: boolean) {
   }
 }
 
-/** Leaves 60 px of the panel's width or 44 px of its height inside the window. */
-function keepInReach({ x, y }: Point): Point {
-  const farthestX = Math.max(200, (innerWidth + SETTINGS_WINDOW_SIZE.width) / 2 - 60)
-  const farthestY = Math.max(150, (innerHeight + SETTINGS_WINDOW_SIZE.height) / 2 - 44)
+/** The header, by which the panel is moved, stays inside the window. */
+function keepInReach({ x, y }: Point, panel: HTMLElement | null): Point {
+  if (!panel) return CENTER
+  const farthestX = Math.max(0, (innerWidth - panel.offsetWidth) / 2)
+  const highest = Math.max(0, (innerHeight - panel.offsetHeight) / 2)
+  const lowest = (innerHeight + panel.offsetHeight) / 2 - HEADER_HEIGHT
   return {
     x: Math.min(farthestX, Math.max(-farthestX, x)),
-    y: Math.min(farthestY, Math.max(-farthestY, y)),
+    y: Math.min(lowest, Math.max(-highest, y)),
   }
 }
