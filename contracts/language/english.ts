@@ -182,6 +182,7 @@ export const english = {
   正在统计目录: 'Counting files',
   正在生成预览: 'Generating previews',
   正在同步目录: 'Syncing folder',
+  正在分析颜色: 'Finding colors',
   画布侧边栏: 'Canvas sidebar',
   调整侧边栏宽度: 'Resize sidebar',
   拖动调整宽度: 'Drag to resize',

@@ -80,7 +80,9 @@ function OpenSpace(host: FileManagerViewProps) {
 
   const isSidebarOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
   const hasFocusedFile = useStore(fileManagerStore, (state) => state.focusedElementId !== null)
-  const progress = readProgress(host)
+  const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
+  const colorScan = useStore(fileManagerStore, (state) => state.colorScan)
+  const progress = readProgress(host, { colorFilter, colorScan })
   return (
     <>
       <SpaceFrame>

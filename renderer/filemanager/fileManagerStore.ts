@@ -33,6 +33,8 @@ export interface FileManagerState {
   readonly colorFilter: FileManagerColorKey | null
   /** `null` until the filter is first needed. */
   readonly colorIndex: ColorIndex | null
+  /** How many pictures' colours are known, while others are still looked for. */
+  readonly colorScan: { readonly done: number; readonly total: number } | null
   /** Files that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
   /** Groups of which only the first row is shown. */
@@ -90,6 +92,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   duplicateOnly: false,
   colorFilter: null,
   colorIndex: null,
+  colorScan: null,
   hiddenElementIds: nothing,
   foldedGroupIds: nothing,
   selectionMode: false,

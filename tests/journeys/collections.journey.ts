@@ -128,14 +128,24 @@ test('the key 3 sets pictures in columns, with or without groups', async () => {
   expect(application.consoleErrors).toEqual([])
 })
 
-test('only files of one colour are shown, once all have been looked at', async () => {
+test('only files of one colour are shown, also while a new one arrives', async () => {
   const count = () => page.locator('.space-row-active').textContent()
   await button('筛选').click()
   await button('筛选红色').click()
-  await card('red-mesa').waitFor()
-  await expect.poll(() => cards().count(), { timeout: 30_000 }).toBeLessThan(12)
-  expect(await card('fjord').count()).toBe(0)
+  await card('dune-panorama').waitFor()
+  await page.locator('.progress-strip').waitFor({ state: 'detached', timeout: 30_000 })
   expect(await count()).toContain('47')
+  await page.evaluate(() => {
+    Object.assign(globalThis, { most: 0 })
+    const count = () => {
+      const shown = globalThis as unknown as { most: number }
+      shown.most = Math.max(shown.most, document.querySelectorAll('.file-card').length)
+    }
+    new MutationObserver(count).observe(document.body, { subtree: true, childList: true })
+  })
+  copyFileSync(join(library, 'Photos', 'Landscapes', 'dune-panorama.jpg'), join(library, 'red-copy.jpg'))
+  await card('red-copy').waitFor()
+  expect(await page.evaluate(() => (globalThis as unknown as { most: number }).most)).toBeLessThan(12)
   await button('筛选：红色').click()
   await button('显示全部颜色').click()
   await expect.poll(() => cards().count()).toBeGreaterThan(12)

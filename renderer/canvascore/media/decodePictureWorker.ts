@@ -1,5 +1,6 @@
 import { createImagePlaceholder, drawReduced, isSmallPicture } from './drawReduced'
-import type { Picture } from './pictureCaches'
+import type { PaletteEntry, Picture } from './pictureCaches'
+import { readPalette } from './readPalette'
 
 export interface DecodedPicture {
   readonly picture: Picture
@@ -7,25 +8,43 @@ export interface DecodedPicture {
   readonly placeholder: Picture
 }
 
-export interface PictureAnswer {
+export interface PictureQuestion {
+  readonly id: number
   readonly address: string
-  /** Nothing for a vector picture, which only a page can draw; null for one that can't be loaded. */
-  readonly decoded?: DecodedPicture | null
+  /** Asks for so many of its colours in place of the picture. */
+  readonly colorCount?: number
+}
+
+/** Neither picture nor palette for a vector picture, which only a page can draw. */
+export interface PictureAnswer {
+  readonly id: number
+  readonly decoded?: DecodedPicture
+  readonly palette?: readonly PaletteEntry[]
+  readonly hasFailed?: true
 }
 
 /** Loads pictures and makes them ready to be drawn, where nobody is held up by it. */
-self.onmessage = async ({ data: address }: MessageEvent<string>) => {
-  const decoded = await decodePicture(address).catch(() => null)
-  const answer: PictureAnswer = { address, decoded }
+self.onmessage = async ({ data: { id, address, colorCount } }: MessageEvent<PictureQuestion>) => {
+  const answer: PictureAnswer = await answerQuestion(address, colorCount).then(
+    (found) => ({ id, ...found }),
+    () => ({ id, hasFailed: true }),
+  )
+  const { decoded } = answer
   self.postMessage(answer, { transfer: decoded ? [decoded.picture, decoded.placeholder] : [] })
 }
 
-async function decodePicture(address: string): Promise<DecodedPicture | undefined> {
-  const response = await fetch(address)
+async function answerQuestion(address: string, colorCount?: number): Promise<Omit<PictureAnswer, 'id'>> {
+  // Colours are read of thousands of pictures: those keep neither what is on screen waiting nor the cache full.
+  const response = await fetch(address, colorCount ? { cache: 'no-store', priority: 'low' } : undefined)
   if (!response.ok) return Promise.reject(response.status)
   const blob = await response.blob()
-  if (blob.type.startsWith('image/svg')) return undefined
+  if (blob.type.startsWith('image/svg')) return {}
   const whole = await createImageBitmap(blob)
+  if (colorCount !== undefined) {
+    const palette = readPalette(whole, colorCount)
+    whole.close()
+    return { palette }
+  }
   const picture = isSmallPicture(whole) ? whole : drawReduced(whole, whole)
-  return { picture, placeholder: createImagePlaceholder(picture) }
+  return { decoded: { picture, placeholder: createImagePlaceholder(picture) } }
 }

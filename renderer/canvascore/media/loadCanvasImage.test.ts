@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { PictureAnswer } from './decodePictureWorker'
+import type { PictureAnswer, PictureQuestion } from './decodePictureWorker'
 import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
 import { getCanvasImagePreviewSrc, isModelSource, isPdfSource, isVideoSource } from './mediaSources'
 import { cacheImage, getCachedImage, holdPicture, type Picture } from './pictureCaches'
@@ -12,12 +12,12 @@ const makePicture = (side: number) => ({ width: side, height: side, close: vi.fn
 class DecodingWorker {
   onmessage = (_: { data: PictureAnswer }) => {}
 
-  postMessage(src: string) {
+  postMessage({ id, address: src }: PictureQuestion) {
     const decoded = { picture: makePicture(10), placeholder: makePicture(1) }
     requested.push({
       src,
-      arrive: () => this.onmessage({ data: { address: src, decoded } }),
-      break: () => this.onmessage({ data: { address: src, decoded: null } }),
+      arrive: () => this.onmessage({ data: { id, decoded } }),
+      break: () => this.onmessage({ data: { id, hasFailed: true } }),
     })
   }
 }

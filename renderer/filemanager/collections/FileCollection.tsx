@@ -98,7 +98,10 @@ function NoFiles({
       </div>
     )
   }
-  const [title, advice] = describeEmptiness(search, duplicateOnly, colorFilter)
+  const [title, advice] =
+    colorFilter && progressLabel
+      ? [progressLabel, null]
+      : describeEmptiness(search, duplicateOnly, colorFilter)
   const color = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === colorFilter)
   const Icon = search ? Search : Copy
   return (
@@ -109,7 +112,7 @@ function NoFiles({
         <Icon size={28} aria-hidden="true" />
       )}
       <h2>{title}</h2>
-      <p>{advice}</p>
+      {advice && <p>{advice}</p>}
       <GlassButton onClick={clearFilters}>
         <X size={14} aria-hidden="true" />
         {t('清除筛选')}

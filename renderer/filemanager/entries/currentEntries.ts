@@ -7,7 +7,6 @@ import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
 import type { CanvasSortDirection, CanvasSortKey } from '../../canvascore/organize/sortPreference'
 import { useStore } from '../../shell/store/createStore'
 import { getFileManagerColorIndexKey } from '../colors/colorIndex'
-import { useCompleteColorIndex } from '../colors/colorScan'
 import { fileManagerStore } from '../fileManagerStore'
 import { keepDuplicates } from './duplicateFiles'
 
@@ -66,7 +65,7 @@ export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles)
     [sortedEntries, hiddenElementIds, search],
   )
   const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
-  const colorIndex = useCompleteColorIndex(elements)
+  const colorIndex = useStore(fileManagerStore, (state) => (state.colorFilter ? state.colorIndex : null))
   const coloredEntries = useMemo(
     () =>
       colorFilter && colorIndex

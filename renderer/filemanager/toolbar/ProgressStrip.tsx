@@ -14,7 +14,7 @@ export interface ProgressStripProps {
 export function ProgressStrip({ progress, host }: ProgressStripProps) {
   const { importState, onCancelImport } = host
   const { label, done, total, count = total > 0 ? `${done} / ${total}` : t('准备中') } = progress
-  const Icon = importState ? Upload : FolderOpen
+  const Icon = progress.icon ?? (importState ? Upload : FolderOpen)
   const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
   return (
     <GlassSurface className="progress-strip" role="status">

@@ -1,8 +1,13 @@
 import type { ScanJobSummary } from '../../../contracts/spaces/scanRecords'
+import type { IconComponent } from '../../shell/kit/createIcon'
+import { ListFilter } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
+import type { FileManagerState } from '../fileManagerStore'
 
 export interface Progress {
+  /** In place of the one for an import or a scan. */
+  readonly icon?: IconComponent
   readonly label: string
   readonly done: number
   /** 0 while nobody knows how much there is to do. */
@@ -11,12 +16,18 @@ export interface Progress {
   readonly count?: string
 }
 
-/** How far the import has come, which the user waits for, or else the scan. */
-export function readProgress(host: FileManagerViewProps): Progress | null {
+/** How far the import has come, which the user waits for, or else the scan, or else the search for colours. */
+export function readProgress(
+  host: FileManagerViewProps,
+  { colorFilter, colorScan }: Pick<FileManagerState, 'colorFilter' | 'colorScan'>,
+): Progress | null {
   const { importState } = host
-  if (!importState) return readScanProgress(host)
-  const label = importState.phase === 'preparing' ? t('准备导入') : t('正在导入')
-  return { label, done: importState.done, total: importState.total }
+  if (importState) {
+    const label = importState.phase === 'preparing' ? t('准备导入') : t('正在导入')
+    return { label, done: importState.done, total: importState.total }
+  }
+  const colors = colorFilter && colorScan && { icon: ListFilter, label: t('正在分析颜色'), ...colorScan }
+  return readScanProgress(host) ?? colors
 }
 
 /** How far the scan has come, as long as the host lets it be seen. */
@@ -26,7 +37,10 @@ export function readScanProgress({
   scanProgressVisible = true,
 }: Pick<FileManagerViewProps, 'scanning' | 'scanProgress' | 'scanProgressVisible'>): Progress | null {
   if (!scanning || !scanProgress || !scanProgressVisible) return null
-  return { label: getPhaseLabel(scanProgress.phase), ...getFileManagerScanProgress(scanProgress) }
+  return {
+    label: getPhaseLabel(scanProgress.phase),
+    ...getFileManagerScanProgress(scanProgress),
+  }
 }
 
 export function getFileManagerScanProgress(job: ScanJobSummary): { done: number; total: number } {

@@ -2,18 +2,14 @@ import { CloseButton } from '../../shell/kit/CloseButton'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { t } from '../../shell/language/t'
-import { useStore } from '../../shell/store/createStore'
 import { appStore } from '../appStore'
 import './MissingFolderBanner.css'
 import { relinkProject, retryDirectory } from './relinkProject'
 
 /** Over a space whose folder is gone: its files can still be looked through. */
 export function MissingFolderBanner({ projectId }: { readonly projectId: string }) {
-  const messageCount = useStore(appStore, (state) => state.messages.length)
-  // Below the messages, each of which takes 46 pixels.
-  const top = Math.max(82, 18 + 46 * messageCount)
   return (
-    <GlassSurface className="missing-folder" role="alert" style={{ top }}>
+    <GlassSurface className="missing-folder" role="alert">
       <p>{t('绑定目录暂时无法读取，文件列表可继续浏览；目录恢复后可重新同步。')}</p>
       <GlassButton size="sm" appearance="minimal" onClick={() => retryDirectory(projectId)}>
         {t('重试')}

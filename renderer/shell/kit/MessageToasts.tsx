@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { localizeSystemText, t } from '../language/t'
 import { AlertCircle, CheckCircle2, X } from './icons'
@@ -33,8 +33,19 @@ export interface MessageToastsProps {
 
 /** Short messages at the top of the window, beside its content, since what fails in a dialog is told above it. */
 export function MessageToasts({ messages, onClose }: MessageToastsProps) {
+  const column = useRef<HTMLDivElement>(null)
+  // What else stands at the top of the window makes room for them.
+  useEffect(() => {
+    if (!column.current) return
+    const { style } = document.documentElement
+    const resizes = new ResizeObserver(([entry]) => {
+      style.setProperty('--messages-height', `${entry?.contentRect.height ?? 0}px`)
+    })
+    resizes.observe(column.current)
+    return () => resizes.disconnect()
+  }, [])
   return createPortal(
-    <div className="message-toasts">
+    <div ref={column} className="message-toasts">
       {messages.map((message) => (
         <MessageToast key={getPlace(message)} message={message} onClose={onClose} />
       ))}
