@@ -162,7 +162,7 @@ export class ImageEditService {
       renderedPath,
       this.#storeRoot,
       thumbnailCacheRoot,
-      'canvas',
+      { variant: 'canvas' },
     )
     await ensureProjectThumbnail(path, thumbnailCacheRoot, contentHash, 'preview', source)
     const { size } = await stat(renderedPath)

@@ -57,9 +57,12 @@ it('stores equal bytes once, however many writers come at the same time', async 
 
 it('replaces a damaged copy, since the source may be overwritten next', async () => {
   const { path, contentHash } = await ensureContentBlobFromSource(source, store)
-  for (const storeAgain of [ensureContentBlob, ensureContentBlobFromSource]) {
+  for (const storeAgain of [
+    () => ensureContentBlob(source, store, contentHash),
+    () => ensureContentBlobFromSource(source, store),
+  ]) {
     writeFileSync(path, 'damaged')
-    await storeAgain(source, store, contentHash)
+    await storeAgain()
     expect(readFileSync(path, 'utf8')).toBe('content')
   }
 })

@@ -39,14 +39,18 @@ export function getContentBlobPath(storeRoot: string, contentHash: string): stri
   return join(storeRoot, ...getContentBlobRelativePath(contentHash).split('/'))
 }
 
+/** Does the same as `copyReferencedSource`, perhaps elsewhere. */
+export type CopyAside = (sourcePath: string, copyPath: string) => Promise<string>
+
 /** Stores a file whose hash is not known yet, in one read. */
 export async function ensureContentBlobFromSource(
   sourcePath: string,
   storeRoot: string,
+  copyAside: CopyAside = copyReferencedSource,
 ): Promise<StoredContent> {
   await mkdir(storeRoot, { recursive: true })
   return withTemporaryFile(join(storeRoot, '.briskloom-content-'), async (temporaryPath) => {
-    const contentHash = await copyReferencedSource(sourcePath, temporaryPath)
+    const contentHash = await copyAside(sourcePath, temporaryPath)
     return { contentHash, path: await installBlob(temporaryPath, storeRoot, contentHash) }
   })
 }

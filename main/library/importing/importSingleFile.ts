@@ -11,8 +11,7 @@ import type { ImportAssetFile } from '../../../contracts/assets/importRecords'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
-  copyReferencedSource,
-  copyToDisk,
+  type CopyAside,
   ensureContentBlobFromSource,
   getCopyRights,
   getSharedContentStoreRoot,
@@ -21,6 +20,7 @@ import { installUnderFreeName } from '../contents/installTemporaryFile'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource, indexImageSource } from '../pictures/indexImageSource'
 import { readPsdDimensions } from '../pictures/photoshopPicture'
@@ -48,6 +48,8 @@ export interface ImportSpace {
   /** The real path of the space's folder. */
   readonly rootPath: string
 }
+
+const copyAside: CopyAside = (...paths) => folderProcesses.read('copyReferencedSource', ...paths)
 
 /** A file written into the space's folder but not yet recorded. */
 export type ImportedFile = ScannedFile & HashedFile
@@ -100,10 +102,10 @@ async function copyAndRead(
   const isCamera = isProjectCameraImageExtension(wishedPath)
   if (isProjectRasterExtension(wishedPath) && !isCamera && !isProjectPsdExtension(wishedPath)) {
     // Hashed, measured and drawn in one read, by a process that may die of it.
-    await copyToDisk(sourcePath, copyPath)
+    await folderProcesses.read('copyToDisk', sourcePath, copyPath)
     return indexImageSource(copyPath, thumbnailCacheRoot)
   }
-  const contentHash = await copyReferencedSource(sourcePath, copyPath)
+  const contentHash = await copyAside(sourcePath, copyPath)
   if (isProjectRasterExtension(wishedPath)) {
     await ensureProjectThumbnail(copyPath, thumbnailCacheRoot, contentHash, 'gallery', {
       sourceRelativePath: wishedPath,
@@ -136,8 +138,10 @@ export async function importNewVersion(
     const storeRoot = getSharedContentStoreRoot(stores.contentStoreBaseRoot)
     const stored =
       isProjectRasterExtension(extension) && !needsOwnThumbnail
-        ? await ensureContentBlobAndThumbnailFromSource(source.path, storeRoot, thumbnailCacheRoot)
-        : await ensureContentBlobFromSource(source.path, storeRoot)
+        ? await ensureContentBlobAndThumbnailFromSource(source.path, storeRoot, thumbnailCacheRoot, {
+            copyAside,
+          })
+        : await ensureContentBlobFromSource(source.path, storeRoot, copyAside)
     const working = asset.versions.find((version) => version.id === asset.workingVersionId)
     if (working?.contentHash === stored.contentHash) throw new UserError('新版本与当前版本相同')
     if (needsOwnThumbnail) {

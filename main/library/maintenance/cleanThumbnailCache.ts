@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { join, parse, relative, sep } from 'node:path'
+import { parse, relative, sep } from 'node:path'
 import { THUMBNAIL_GENERATION } from '../../../contracts/assets/assetAddress'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import { fileState, isUnchanged } from '../files/ScannedFile'
+import { isUnchanged } from '../files/ScannedFile'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
 import { Cleaning, isAbandoned, isTemporaryFile, measureFolder } from './Cleaning'
 import { type ContentReferences, readContentReferences } from './contentReferences'
@@ -61,8 +61,11 @@ async function canBeMadeAgain(
 ): Promise<boolean> {
   if (!isHeld(hash) || existsSync(getContentBlobPath(storeRoot, hash))) return true
   for (const source of listSources(hash)) {
-    const stats = await stat(join(source.sourceDirectory, source.relativePath)).catch(() => null)
-    if (stats && isUnchanged(fileState(stats), source)) return true
+    const { sourceDirectory, relativePath } = source
+    const file = await folderProcesses
+      .ask('findReadableFile', sourceDirectory, relativePath)
+      .catch(() => null)
+    if (file && isUnchanged(file, source)) return true
   }
   return false
 }
