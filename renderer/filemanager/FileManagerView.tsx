@@ -75,7 +75,7 @@ function OpenSpace(host: FileManagerViewProps) {
     if (!host.scanning) thumbnailPool.tryFailedAgain()
   }, [host.scanning, scanId])
   useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
-  usePendingFocus({ viewport, currentEntries })
+  usePendingFocus({ viewport, currentEntries: shownEntries })
   useColorScan(host)
 
   const isSidebarOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)

@@ -24,7 +24,8 @@ function closePreview(viewport: HTMLElement | null): void {
   const item = findItem(viewport, elementId)
   item?.scrollIntoView({ block: 'nearest' })
   previewStore.setState({ elementId: null, origin: item && getFileManagerPreviewOrigin(item, elementId) })
-  if (!item) focusFile(elementId)
+  // The keyboard goes on from where the preview has led.
+  if (!item || fileManagerStore.getState().focusedElementId) focusFile(elementId)
 }
 
 export interface EmbeddedPreviewProps {

@@ -1,7 +1,8 @@
-import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect } from 'react'
+import { type FocusEvent as ReactFocusEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { previewStore } from '../../preview/previewStore'
+import { trashStore } from '../../preview/trash/deleteFiles'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import type { ShortcutKeys } from '../../shell/kit/shortcuts'
@@ -78,16 +79,25 @@ export function useFileKeys(surface: FileSurface): void {
   })
 }
 
-/** Focuses the file that waits for it as soon as it is drawn. */
+/** Focuses the file that waits for it as soon as it is drawn. After a file that was thrown away comes its neighbour. */
 export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 'onOpen'>): void {
   // Under a preview, a file would take the keyboard out of it.
   const isPreviewOpen = useStore(previewStore, (state) => state.elementId !== null)
   const pendingFocusId = useStore(fileManagerStore, (state) => (isPreviewOpen ? null : state.pendingFocusId))
 
+  const lastEntries = useRef(currentEntries)
   useEffect(() => {
+    const before = lastEntries.current
+    lastEntries.current = currentEntries
     const { focusedElementId, pendingFocusId } = fileManagerStore.getState()
     if (!focusedElementId || focusedElementId === pendingFocusId) return
-    if (!currentEntries.some(({ item }) => item.id === focusedElementId)) clearFileFocus()
+    if (currentEntries.some(({ item }) => item.id === focusedElementId)) return
+    const { deletedIds } = trashStore.getState()
+    const place = before.findIndex(({ item }) => item.id === focusedElementId)
+    const left = before.slice(0, place).filter(({ item }) => !deletedIds.has(item.id))
+    const neighbour = currentEntries[left.length] ?? currentEntries.at(-1)
+    if (neighbour && deletedIds.has(focusedElementId)) focusFile(neighbour.item.id)
+    else clearFileFocus()
   }, [currentEntries])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other entries may bring the file that was missing.
