@@ -916,6 +916,7 @@ export const english = {
   '当前缩放 {0}%': 'Zoom: {0}%',
   原始尺寸: 'Original size',
   适应页面: 'Fit to view',
+  '第 {0} 页，共 {1} 页': 'Page {0} of {1}',
   '原始尺寸（1:1）': 'Original size (1:1)',
   恢复前自动保存: 'Saved before restoration',
   恢复完成: 'Restored',

@@ -86,6 +86,11 @@ async function copyContent(
   { strategy, addresses }: PreviewSources,
 ): Promise<string> {
   const media = getMedia()
+  const chosen = ['text', 'pdf'].includes(strategy.content) ? String(getSelection()) : ''
+  if (chosen) {
+    await copyTextToClipboard(chosen)
+    return t('已复制文本')
+  }
   if (strategy.content === 'text') {
     await copyTextFileToClipboard(addresses[0] ?? '')
     return t('已复制文本')

@@ -207,6 +207,10 @@ test.each([
 test('thousands of pages, half a picture and an awkward name are no obstacle', async () => {
   await show('09 thousands of pages.pdf')
   await page.locator('.pdf-sheet canvas').first().waitFor()
+  await page.keyboard.press('End')
+  await expect.poll(() => page.locator('.pdf-place').innerText()).toBe('5000 / 5000')
+  await page.locator('.pdf-text').getByText('5000').dblclick()
+  expect(await page.evaluate(() => String(getSelection()))).toBe('5000')
   for (const name of ['10 cut off.jpg', '12 100% #1.jpg']) {
     await show(name)
     await picture().waitFor()

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '../../shell/kit/useLatest'
+import { layPdfText } from './layPdfText'
 
 /** A canvas beyond it costs more memory than its sharpness is worth. */
 const MOST_PIXELS = 16_000_000
@@ -19,6 +20,8 @@ export interface PdfPageProps {
 /** One page, fitted into its place and as sharp as the screen. What is drawn stays until it is drawn anew. */
 export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }: PdfPageProps) {
   const place = useRef<HTMLDivElement>(null)
+  const words = useRef<HTMLDivElement>(null)
+  const [isDrawn, setDrawn] = useState(false)
   const latestOnDrawn = useLatest(onDrawn)
   useEffect(() => {
     let isWanted = true
@@ -40,6 +43,7 @@ export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }
       await drawing.promise
       if (!isWanted) return
       place.current?.replaceChildren(canvas)
+      setDrawn(true)
       latestOnDrawn.current()
     }
     // A damaged page stays blank, and the others can be read. A drawing that was stopped fails as well.
@@ -49,5 +53,21 @@ export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }
       drawing?.cancel()
     }
   }, [file, number, width, height, zoom, rotation, latestOnDrawn])
-  return <div ref={place} className="pdf-sheet" />
+  useEffect(() => {
+    if (!isDrawn) return
+    const laying = new AbortController()
+    const lay = async () => {
+      const text = await layPdfText(await file.getPage(number), { width, height }, rotation, laying.signal)
+      if (!laying.signal.aborted) words.current?.replaceChildren(text)
+    }
+    // Without its words, a page can still be looked at.
+    lay().catch(() => {})
+    return () => laying.abort()
+  }, [isDrawn, file, number, width, height, rotation])
+  return (
+    <div className="pdf-sheet">
+      <div ref={place} />
+      <div ref={words} />
+    </div>
+  )
 }

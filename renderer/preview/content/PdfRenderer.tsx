@@ -1,15 +1,20 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { loadPdfRenderer } from '../../canvascore/previews/loadPdfRenderer'
-import { joinClasses } from '../../shell/kit/joinClasses'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { useLatest } from '../../shell/kit/useLatest'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
-import { type PreviewState, previewStore } from '../previewStore'
+import { previewStore } from '../previewStore'
+import { useReading } from '../view/useReading'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { PdfPage } from './PdfPage'
-import { getPagesInView, getPdfLayout, getStartPosition, limitPosition, type PdfLayout } from './pdfLayout'
+import './longDocument.css'
 import './PdfRenderer.css'
+import { getPdfLayout, type PdfLayout } from './pdfLayout'
+import { RuntimeFrame } from './RuntimeFrame'
+import { usePdfScrolling } from './usePdfScrolling'
 
 interface OpenPdf {
   readonly file: PDFDocumentProxy
@@ -20,8 +25,8 @@ interface OpenPdf {
 /** The pages of a document, one below the other. */
 export function PdfRenderer(props: ContentRendererProps) {
   const { src, name, isShown, onReady } = props
-  const box = useRef<HTMLDivElement>(null)
-  const stage = useInnerSize(box)
+  const view = useRef<HTMLDivElement>(null)
+  const stage = useInnerSize(view)
   const rotation = useStore(previewStore, (state) => state.rotation)
   const pdf = usePdf(src, props)
   const ratio = pdf && (rotation % 180 === 0 ? pdf.ratio : 1 / pdf.ratio)
@@ -29,15 +34,24 @@ export function PdfRenderer(props: ContentRendererProps) {
     () => (pdf && ratio && stage.height > 0 ? getPdfLayout(stage, ratio, pdf.file.numPages) : undefined),
     [pdf, ratio, stage],
   )
+  useReading(view, isShown)
   return (
-    <div
-      ref={box}
-      role="document"
-      aria-label={name}
-      className={joinClasses('pdf preview-fading', isShown && 'is-shown')}
-    >
-      {pdf && layout && <Pages file={pdf.file} layout={layout} rotation={rotation} onReady={onReady} />}
-    </div>
+    <RuntimeFrame visible={isShown}>
+      <div
+        ref={view}
+        className="long-document pdf"
+        role="document"
+        aria-label={name}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+        tabIndex={0}
+        // It chooses text.
+        onPointerDown={(event) => event.stopPropagation()}
+      >
+        {pdf && layout && (
+          <Pages view={view} file={pdf.file} layout={layout} rotation={rotation} onReady={onReady} />
+        )}
+      </div>
+    </RuntimeFrame>
   )
 }
 
@@ -67,104 +81,55 @@ function usePdf(src: string, props: ContentRendererProps): OpenPdf | undefined {
 }
 
 interface PagesProps {
+  readonly view: RefObject<HTMLElement | null>
   readonly file: PDFDocumentProxy
   readonly layout: PdfLayout
   readonly rotation: number
   onReady(): void
 }
 
-/** While a zoom goes on, the pages are only stretched. */
-const REST_DURATION = 200
-
-function Pages({ file, layout, rotation, onReady }: PagesProps) {
+function Pages({ view, file, layout, rotation, onReady }: PagesProps) {
+  useAppLanguage()
+  const surface = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
   const isMirrored = useStore(previewStore, (state) => state.isMirrored)
-  const { first, last, sharpZoom } = useScrolling(column, layout)
+  const { first, last, current, sharpZoom } = usePdfScrolling({ view, surface, column }, layout)
   const pages = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+  const { pageCount, width, height, slot } = layout
   return (
-    <div
-      ref={column}
-      className="pdf-pages"
-      style={{ width: layout.width, height: (last - first + 1) * layout.slot }}
-    >
-      {pages.map((page) => (
-        <div
-          key={page}
-          className="pdf-page"
-          style={{
-            top: (page - first) * layout.slot,
-            height: layout.height,
-            transform: isMirrored ? 'scaleX(-1)' : undefined,
-          }}
-        >
-          <PdfPage
-            file={file}
-            number={page + 1}
-            width={layout.width}
-            height={layout.height}
-            zoom={sharpZoom}
-            rotation={rotation}
-            onDrawn={onReady}
-          />
+    <>
+      {pageCount > 1 && (
+        <div className="pdf-place even-figures">
+          <span aria-label={t('第 {0} 页，共 {1} 页', current + 1, pageCount)} role="img">
+            {current + 1} / {pageCount}
+          </span>
         </div>
-      ))}
-    </div>
+      )}
+      <div ref={surface} className="pdf-surface">
+        <div ref={column} className="pdf-pages" style={{ width, height: pages.length * slot }}>
+          {pages.map((page) => (
+            <div
+              key={page}
+              className="pdf-page"
+              style={{
+                top: (page - first) * slot,
+                height,
+                transform: isMirrored ? 'scaleX(-1)' : undefined,
+              }}
+            >
+              <PdfPage
+                file={file}
+                number={page + 1}
+                width={width}
+                height={height}
+                zoom={sharpZoom}
+                rotation={rotation}
+                onDrawn={onReady}
+              />
+            </div>
+          ))}
+        </div>
+      </div>
+    </>
   )
-}
-
-/** Moves the pages by hand: a document of thousands is longer than a page of the browser can be. */
-function useScrolling(column: RefObject<HTMLElement | null>, layout: PdfLayout) {
-  /** The point of the document that lies in the stage's middle when nothing is panned. */
-  const position = useRef(getStartPosition(layout))
-  const [[first, last], setRange] = useState(() =>
-    getPagesInView(position.current, layout, previewStore.getState()),
-  )
-  const [sharpZoom, setSharpZoom] = useState(1)
-  const shown = useRef({ layout, first })
-
-  useLayoutEffect(() => {
-    // Another width of the window keeps the place in the text.
-    position.current *= layout.total / shown.current.layout.total
-    shown.current = { layout, first }
-
-    const draw = () => {
-      const state = previewStore.getState()
-      const { zoom, pan } = state
-      const x = layout.stage.width / 2 + pan.x - (zoom * layout.width) / 2
-      const y = layout.stage.height / 2 + pan.y + zoom * (first * layout.slot - position.current)
-      if (column.current) column.current.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`
-      const range = getPagesInView(position.current, layout, state)
-      setRange((known) => (known[0] === range[0] && known[1] === range[1] ? known : range))
-    }
-    const follow = (state: PreviewState, last: PreviewState) => {
-      if (state.pan === last.pan && state.zoom === last.zoom) return
-      // Fitting the page again stays where the reader is.
-      if (state.pan.x === 0 && state.pan.y === 0) position.current -= last.pan.y / last.zoom
-      draw()
-    }
-    const scroll = (event: WheelEvent) => {
-      if (event.ctrlKey || event.metaKey) return
-      event.preventDefault()
-      event.stopPropagation()
-      const state = previewStore.getState()
-      position.current = limitPosition(position.current + event.deltaY / state.zoom, layout, state)
-      if (event.deltaX) previewStore.setState({ pan: { ...state.pan, x: state.pan.x - event.deltaX } })
-      draw()
-    }
-    draw()
-    const surface = column.current
-    surface?.addEventListener('wheel', scroll, { passive: false })
-    const unsubscribe = previewStore.subscribe(follow)
-    return () => {
-      surface?.removeEventListener('wheel', scroll)
-      unsubscribe()
-    }
-  }, [column, layout, first])
-
-  const zoom = useStore(previewStore, (state) => state.zoom)
-  useEffect(() => {
-    const timer = setTimeout(setSharpZoom, REST_DURATION, zoom)
-    return () => clearTimeout(timer)
-  }, [zoom])
-  return { first, last, sharpZoom }
 }

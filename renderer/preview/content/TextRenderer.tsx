@@ -1,4 +1,4 @@
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { fileExtension, getAssetKindSource } from '../../canvascore/organize/fileKinds'
 import {
   fetchTextPreview,
@@ -8,14 +8,17 @@ import {
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
 import { MarkdownDocument } from '../markdown/MarkdownDocument'
+import { useReading } from '../view/useReading'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { RuntimeFrame } from './RuntimeFrame'
 import { TextPortion } from './TextPortion'
+import './longDocument.css'
 import './TextRenderer.css'
 import { breakLongLines, cutText } from './textPortions'
 
 /** A text to read: Markdown as a document, everything else as it stands. */
 export function TextRenderer({ element, name, src, isShown, onReady, onError }: ContentRendererProps) {
+  const view = useRef<HTMLDivElement>(null)
   const [preview, setPreview] = useState<TextPreview | null>(null)
   const callbacks = useLatest({ onReady, onError })
   useEffect(() => {
@@ -32,6 +35,8 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
     return () => reading.abort()
   }, [src, callbacks])
 
+  useReading(view, isShown)
+
   const note = preview?.truncated && (
     <p className="preview-text-note">
       {t('文件较大，仅显示前')} {Math.round(TEXT_PREVIEW_MAX_BYTES / 1024)} KB
@@ -41,7 +46,7 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
   return (
     <RuntimeFrame visible={isShown}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
-      <div className="preview-text" role="document" aria-label={name} tabIndex={0}>
+      <div ref={view} className="long-document preview-text" role="document" aria-label={name} tabIndex={0}>
         {preview &&
           (isMarkdown ? (
             <MarkdownDocument text={preview.text} note={note} />

@@ -1,10 +1,12 @@
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
-import type { View } from '../view/zoomAndPan'
+import type { Point } from '../previewStore'
 
 const MARGIN = 24
 const GAP = 16
 /** Wide enough to read in. */
 const READING_WIDTH = 860
+/** What a browser scrolls over can't be much longer, in pixels of the screen. */
+const LONGEST_SURFACE = 30_000_000
 
 /** Pages below each other, all in places of one size. Lengths are pixels at zoom 1, from the first page's top. */
 export interface PdfLayout {
@@ -25,22 +27,39 @@ export function getPdfLayout(stage: ImageSize, ratio: number, pageCount: number)
   return { stage, pageCount, width, height, slot: height + GAP, total: pageCount * (height + GAP) - GAP }
 }
 
-/** Where the stage's middle is in the document when it begins. */
-export function getStartPosition({ stage, total }: PdfLayout): number {
-  return Math.min(total, stage.height) / 2
+/** The point of the document that lies in the stage's middle when it begins. */
+export function getStart({ stage, width, total }: PdfLayout): Point {
+  return { x: width / 2, y: Math.min(total, stage.height) / 2 }
 }
 
-/** Keeps the pages from being scrolled out of view. */
-export function limitPosition(position: number, { stage, total }: PdfLayout, { zoom, pan }: View): number {
-  const half = stage.height / 2 / zoom
-  const limits = [half, total - half].map((limit) => limit + pan.y / zoom)
-  return Math.min(Math.max(...limits), Math.max(Math.min(...limits), position))
+/** What is scrolled over at one zoom. Lengths are pixels of the window. */
+export interface PdfSurface {
+  readonly width: number
+  readonly height: number
+  /** Room around a document that is smaller than the stage. */
+  readonly margin: Point
+  /** How far the pages move for each pixel that is scrolled: 1, but for thousands of enlarged pages. */
+  readonly speed: number
 }
 
-/** The pages in view, with one more on each side. */
-export function getPagesInView(position: number, layout: PdfLayout, { zoom, pan }: View): [number, number] {
-  const middle = position - pan.y / zoom
+export function getSurface({ stage, width, total }: PdfLayout, zoom: number, pixelRatio: number): PdfSurface {
+  const [wide, long] = [width * zoom, total * zoom]
+  const height = Math.min(long, LONGEST_SURFACE / pixelRatio)
+  return {
+    width: Math.max(stage.width, wide),
+    height: Math.max(stage.height, height),
+    margin: { x: Math.max(0, stage.width - wide) / 2, y: Math.max(0, stage.height - long) / 2 },
+    speed: height < long ? (long - stage.height) / (height - stage.height) : 1,
+  }
+}
+
+/** The first and the last page in view, with one more on each side, and the one in the middle. */
+export function getPagesInView(
+  middle: number,
+  layout: PdfLayout,
+  zoom: number,
+): readonly [first: number, last: number, current: number] {
   const half = layout.stage.height / 2 / zoom
   const find = (y: number) => Math.min(layout.pageCount - 1, Math.max(0, Math.floor(y / layout.slot)))
-  return [find(middle - half - layout.slot), find(middle + half + layout.slot)]
+  return [find(middle - half - layout.slot), find(middle + half + layout.slot), find(middle)]
 }

@@ -1,0 +1,50 @@
+import type { PDFPageProxy } from 'pdfjs-dist'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
+
+/** A page that is full of small print holds a tenth of it. */
+const MOST_LETTERS = 100_000
+
+type TextContent = Awaited<ReturnType<PDFPageProxy['getTextContent']>>
+
+/** The words of a page, each in its place over the picture of a page that is fitted into the box. */
+export async function layPdfText(
+  page: PDFPageProxy,
+  box: ImageSize,
+  rotation: number,
+  signal: AbortSignal,
+): Promise<HTMLElement> {
+  const { TextLayer } = await import('pdfjs-dist')
+  signal.throwIfAborted()
+  const turned = (page.rotate + rotation) % 360
+  const { width, height } = page.getViewport({ scale: 1, rotation: turned })
+  const scale = Math.min(box.width / width, box.height / height)
+  const place = document.createElement('div')
+  place.className = 'pdf-text-place'
+  Object.assign(place.style, { width: `${scale * width}px`, height: `${scale * height}px` })
+  const container = document.createElement('div')
+  container.className = 'pdf-text'
+  container.style.setProperty('--total-scale-factor', String(scale))
+  place.append(container)
+  const layer = new TextLayer({
+    textContentSource: limitText(page.streamTextContent()),
+    container,
+    viewport: page.getViewport({ scale, rotation: turned }),
+  })
+  signal.addEventListener('abort', () => layer.cancel())
+  await layer.render()
+  return place
+}
+
+/** A small file can unpack to gigabytes of words. */
+function limitText(text: ReadableStream<TextContent>): ReadableStream<TextContent> {
+  let room = MOST_LETTERS
+  return text.pipeThrough(
+    new TransformStream({
+      transform(part, controller) {
+        for (const item of part.items) room -= 'str' in item ? item.str.length + 1 : 1
+        if (room > 0) controller.enqueue(part)
+        else controller.terminate()
+      },
+    }),
+  )
+}
