@@ -2,7 +2,14 @@ import { expect, it } from 'vitest'
 import { DEFAULT_IMAGE_EDITOR_ADJUSTMENTS } from './adjustments'
 import { isFilterDirty } from './filterPresets'
 import type { ImageEditorAdjustments, ImageEditorFilter } from './imageEditorRecords'
-import { getAdjustmentsCss, getCombinedVisualFilter, getEditFilter, getFilterCss } from './previewFilter'
+import { getSharpening, sharpenDifference } from './pictureEffects'
+import {
+  getAdjustmentsCss,
+  getCombinedVisualFilter,
+  getEditFilter,
+  getFilterCss,
+  MIDDLE_LEVEL,
+} from './previewFilter'
 
 it('shows every filter as filter functions, weaker and shifted as well', () => {
   const cases: [ImageEditorFilter['preset'], number, [number, number] | null, string][] = [
@@ -56,6 +63,24 @@ it('bends each channel: warmth lowers blue, shadows and highlights leave black a
   expect(readTables({ blackPoint: 100 })[0]).toEqual([0, 103, 230])
   expect(readTables({ shadows: 100, highlights: 100 })[0]).toEqual([0, 160, 255])
   expect(readTables({ shadows: -100 })[0]).toEqual([0, 112, 255])
+})
+
+it('sharpens by as much as the file does, also beyond the differences that filters can tell', () => {
+  for (const sharpness of [1, 30, 100]) {
+    const adjustments = adjust({ sharpness })
+    const sharpening = getSharpening(adjustments)
+    const filter = getEditFilter(adjustments)?.sharpening
+    if (!sharpening || !filter) throw new Error('Nothing is sharpened.')
+    const additions = filter.additions.split(' ').map(Number)
+    for (const difference of [-1, -0.08, -0.01, 0, 0.01, 0.03, 0.06, 1]) {
+      const level = Math.round(255 * (MIDDLE_LEVEL + filter.spread * difference))
+      const added = additions[Math.min(255, Math.max(0, level))] ?? Number.NaN
+      expect(added * (filter.lowest + filter.highest) - filter.lowest).toBeCloseTo(
+        sharpenDifference(sharpening, difference),
+        2,
+      )
+    }
+  }
 })
 
 function adjust(changes: Partial<ImageEditorAdjustments>): ImageEditorAdjustments {

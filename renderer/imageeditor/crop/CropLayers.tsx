@@ -15,7 +15,12 @@ import {
   getVignetteCss,
   makeGrainTile,
 } from '../../../contracts/imageedit/pictureEffects'
-import { EDIT_FILTER_ID, getEditFilter } from '../../../contracts/imageedit/previewFilter'
+import {
+  EDIT_FILTER_ID,
+  getEditFilter,
+  MIDDLE_LEVEL,
+  type SharpeningFilter,
+} from '../../../contracts/imageedit/previewFilter'
 import { t } from '../../shell/language/t'
 import { type CropHandle, HANDLES, type ImageLayerFrame } from './cropGeometry'
 import { continueTurn, transformCss } from './stageTransform'
@@ -133,22 +138,37 @@ export function EditFilterDefinition({
             </>
           )}
         </feComponentTransfer>
-        {sharpening && (
-          <>
-            <feGaussianBlur in="levels" stdDeviation={sharpening.sigma * scale} result="blurred" />
-            <feComposite
-              operator="arithmetic"
-              in="levels"
-              in2="blurred"
-              k1="0"
-              k2={sharpening.k2}
-              k3={sharpening.k3}
-              k4="0"
-            />
-          </>
-        )}
+        {sharpening && <SharpeningSteps {...sharpening} sigma={sharpening.sigma * scale} />}
       </filter>
     </svg>
+  )
+}
+
+const LIGHTNESS = '0.2126 0.7152 0.0722'
+const OPPOSITE = '-0.2126 -0.7152 -0.0722'
+const OPAQUE = '0 0 0 0 1'
+
+/**
+ * Adds to each pixel of "levels" what its lightness differs from that of its neighbours. All but the blur see the
+ * picture opaque, so that the blur's edge, where nothing lies beyond, has the lightness of the pixels there.
+ */
+function SharpeningSteps({ sigma, spread, additions, lowest, highest }: SharpeningFilter) {
+  const toGrey = (weights: string, offset: number) => `${`${weights} 0 ${offset} `.repeat(3)}${OPAQUE}`
+  return (
+    <>
+      <feGaussianBlur in="levels" stdDeviation={sigma} />
+      <feColorMatrix values={toGrey(OPPOSITE, 1)} result="opposite" />
+      <feColorMatrix in="levels" values={toGrey(LIGHTNESS, 0)} />
+      <feComposite operator="arithmetic" in2="opposite" k2={spread} k3={spread} k4={MIDDLE_LEVEL - spread} />
+      <feComponentTransfer result="additions">
+        <feFuncR type="table" tableValues={additions} />
+        <feFuncG type="table" tableValues={additions} />
+        <feFuncB type="table" tableValues={additions} />
+      </feComponentTransfer>
+      <feColorMatrix in="levels" values={`1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 ${OPAQUE}`} />
+      <feComposite operator="arithmetic" in2="additions" k2="1" k3={lowest + highest} k4={-lowest} />
+      <feComposite operator="in" in2="levels" />
+    </>
   )
 }
 
