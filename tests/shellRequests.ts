@@ -46,7 +46,7 @@ export function openShellRequests() {
     userDataPath: join(folder, 'data'),
     migrationDirectory: join(import.meta.dirname, '..', 'migrations'),
     logger,
-    getProgressReceiver: () => null,
+    scanReceiver: page,
   })
   const { answerChannel } = createAnswerChannel(shell, () => false, logger)
   registerProjectIpcHandlers(answerChannel, library)

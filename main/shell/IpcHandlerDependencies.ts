@@ -3,7 +3,7 @@ import type { ImageEditService } from '../imageedit/ImageEditService'
 import type { ProjectDatabase } from '../library/database/openProjectDatabase'
 import type { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
-import type { ScanJobService } from '../library/scanning/ScanJobService'
+import type { ScanJobService, ScanProgressReceiver } from '../library/scanning/ScanJobService'
 import type { ProjectRepository } from '../library/spaces/ProjectRepository'
 import type { SpacePurgeService } from '../library/spaces/SpacePurgeService'
 import type { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
@@ -21,6 +21,7 @@ export interface IpcHandlerDependencies {
   readonly projectAssetImportService: ProjectAssetImportService
   readonly projectDirectoryWatchService: ProjectDirectoryWatchService
   readonly scanJobService: ScanJobService
+  readonly scanReceiver: ScanProgressReceiver
   readonly spacePurgeService: SpacePurgeService
   readonly imageEditService: ImageEditService
   readonly userDataPath: string

@@ -20,13 +20,13 @@ export interface LibraryOptions {
   readonly userDataPath: string
   readonly migrationDirectory: string
   readonly logger: DesktopLogger
-  /** The page that hears of scans which a watched folder starts; without one they don't start. */
-  readonly getProgressReceiver: () => ScanProgressReceiver | null
+  /** Hears of every scan, whoever has asked for it. */
+  readonly scanReceiver: ScanProgressReceiver
 }
 
 /** Opens the library with its services, and watches every space. */
 export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHandlerDependencies {
-  const { userDataPath, migrationDirectory, logger, getProgressReceiver } = options
+  const { userDataPath, migrationDirectory, logger, scanReceiver } = options
   const thumbnailCacheRoot = join(userDataPath, 'briskloom-cache', 'thumbnails')
   const contentStoreBaseRoot = join(userDataPath, 'projects')
   const database = openProjectDatabase(join(userDataPath, 'briskloom.sqlite'), migrationDirectory)
@@ -68,11 +68,10 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
       isMountPoint: ({ id }) => projectRepository.isMountPoint(id),
       onMountPoint: ({ id }) => projectRepository.rememberMountPoint(id),
       onChanged(project) {
-        const receiver = getProgressReceiver()
-        if (receiver) scanJobService.requestReconcile(project, receiver)
+        scanJobService.requestReconcile(project, scanReceiver)
       },
       onSilent(project) {
-        scanJobService.giveUp(project, getProgressReceiver())
+        scanJobService.giveUp(project, scanReceiver)
         pictureProcesses.giveUp(project.sourceDirectory)
       },
     },
@@ -93,6 +92,7 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     projectAssetImportService,
     projectDirectoryWatchService,
     scanJobService,
+    scanReceiver,
     spacePurgeService: new SpacePurgeService(
       projectRepository,
       { database, thumbnailCacheRoot, contentStoreBaseRoot },

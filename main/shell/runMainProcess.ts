@@ -81,7 +81,13 @@ function buildApplication(shell: DesktopShell, { iconFile, smokeTest }: StartOpt
     userDataPath,
     migrationDirectory: join(shell.paths.resources, 'migrations'),
     logger,
-    getProgressReceiver: () => mainWindow.current?.page ?? null,
+    scanReceiver: {
+      isDestroyed: () => false,
+      send(channel, event) {
+        const pages = [mainWindow.current?.page, ...previewWindows.listPages(event.projectId)]
+        for (const page of pages) page?.send(channel, event)
+      },
+    },
   })
   const answerAssets = answerAssetRequest({
     projects: library.projectRepository,

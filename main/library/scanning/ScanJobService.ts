@@ -27,7 +27,7 @@ const APPLY_SLICE_MS = 8
 const RECENT_PATHS = 5
 const UNREADABLE_FOLDER: MessageKey = '无法读取这个目录，请检查权限或位置'
 
-/** The page that asked for a scan and hears of its progress. */
+/** Hears how far scans are. */
 export interface ScanProgressReceiver {
   isDestroyed(): boolean
   send(channel: string, event: ScanProgressEvent): void
@@ -148,11 +148,11 @@ export class ScanJobService {
   }
 
   /** For a space whose drive doesn't answer any more: its page hears it as if a scan had failed. */
-  giveUp({ id }: LocalProject, receiver: ScanProgressReceiver | null): void {
+  giveUp({ id }: LocalProject, receiver: ScanProgressReceiver): void {
     const job = this.#jobs.get(id)
     const failure = { type: 'error', error: UNREADABLE_FOLDER } as const
     if (job) this.#fail(job, UNREADABLE_FOLDER)
-    else if (receiver) sendProgress(receiver, advanceSummary(beginSummary(id), failure))
+    else sendProgress(receiver, advanceSummary(beginSummary(id), failure))
   }
 
   shutdown(): void {

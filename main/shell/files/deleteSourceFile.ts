@@ -2,7 +2,6 @@ import type {
   DeleteSourceFileRequest,
   DeleteSourceFileResult,
 } from '../../../contracts/assets/fileActionRecords'
-import type { DesktopPage } from '../../desktop/DesktopShell'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { resolveSourceFile } from './resolveSourceFile'
 
@@ -10,11 +9,10 @@ import { resolveSourceFile } from './resolveSourceFile'
 export async function deleteSourceFile(
   dependencies: IpcHandlerDependencies,
   request: DeleteSourceFileRequest,
-  sender: DesktopPage,
 ): Promise<DeleteSourceFileResult> {
-  const { shell, projectRepository, assetVersionRepository, scanJobService } = dependencies
+  const { shell, projectRepository, assetVersionRepository, scanJobService, scanReceiver } = dependencies
   await shell.moveToTrash(await resolveSourceFile(dependencies, request))
   assetVersionRepository.forgetSourceFile(request.projectId, request.sourceRelativePath)
-  scanJobService.requestReconcile(projectRepository.requireById(request.projectId), sender)
+  scanJobService.requestReconcile(projectRepository.requireById(request.projectId), scanReceiver)
   return { deleted: true, sourceRelativePath: request.sourceRelativePath }
 }

@@ -44,8 +44,8 @@ export function registerFileIpcHandlers(
     await shell.revealPath(await resolveSourceFile(dependencies, request))
     return { revealed: true }
   })
-  answerChannel('assetDeleteSource', (request, sender) => deleteSourceFile(dependencies, request, sender))
-  answerChannel('assetRenameSource', (request, sender) => renameSourceFile(dependencies, request, sender))
+  answerChannel('assetDeleteSource', (request) => deleteSourceFile(dependencies, request))
+  answerChannel('assetRenameSource', (request) => renameSourceFile(dependencies, request))
   answerChannel('imageEditorGetSource', ({ assetId }) => imageEditService.getSource(assetId))
   answerChannel('imageEditorSaveCrop', (request) => imageEditService.saveCrop(request))
   answerChannel('imageAppsList', () => discoverImageApps())

@@ -5,7 +5,6 @@ import type {
 } from '../../../contracts/assets/fileActionRecords'
 import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { UserError } from '../../../contracts/language/UserError'
-import type { DesktopPage } from '../../desktop/DesktopShell'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -16,9 +15,8 @@ import { resolveFileInside, toLogicalPath, toRelativePath } from './resolveSourc
 export async function renameSourceFile(
   dependencies: IpcHandlerDependencies,
   { projectId, sourceRelativePath, newName }: RenameSourceFileRequest,
-  sender: DesktopPage,
 ): Promise<RenameSourceFileResult> {
-  const { projectRepository, projectFileRepository, scanJobService } = dependencies
+  const { projectRepository, projectFileRepository, scanJobService, scanReceiver } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
   const sourcePath = toLogicalPath(sourceRelativePath)
   if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
@@ -36,7 +34,7 @@ export async function renameSourceFile(
   if (targetPath !== sourcePath) {
     const isMoved = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
     if (!isMoved) throw new UserError('同一文件夹中已有同名文件')
-    scanJobService.requestReconcile(projectRepository.requireById(projectId), sender)
+    scanJobService.requestReconcile(projectRepository.requireById(projectId), scanReceiver)
   }
   return { renamed: true, sourceRelativePath: targetPath }
 }

@@ -21,6 +21,7 @@ export function registerProjectIpcHandlers(
     projectAssetImportService,
     projectDirectoryWatchService,
     scanJobService,
+    scanReceiver,
   } = dependencies
 
   answerChannel('projectList', () => projectRepository.list())
@@ -48,11 +49,11 @@ export function registerProjectIpcHandlers(
     shell.openPath(await checkProjectDirectory(dependencies, projectId)),
   )
 
-  answerChannel('projectStartScan', async (projectId, sender) => {
+  answerChannel('projectStartScan', async (projectId) => {
     await checkProjectDirectory(dependencies, projectId)
     const project = projectRepository.requireById(projectId)
     await projectDirectoryWatchService.confirmWatch(project)
-    return scanJobService.requestReconcile(project, sender)
+    return scanJobService.requestReconcile(project, scanReceiver)
   })
   answerChannel('projectGetIndexSummary', (projectId) => projectFileRepository.getSummary(projectId))
   answerChannel('projectGetInitialFiles', ({ projectId, limit }) => {

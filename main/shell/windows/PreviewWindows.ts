@@ -1,6 +1,6 @@
 import type { OpenPreviewWindowRequest } from '../../../contracts/application/windowRecords'
 import { sendEvent } from '../../../contracts/channels'
-import type { DesktopWindow } from '../../desktop/DesktopShell'
+import type { DesktopPage, DesktopWindow } from '../../desktop/DesktopShell'
 import type { AnswerChannel } from '../answerChannel'
 import { getWindowBackground } from '../application/applicationTheme'
 import type { MainWindow } from './MainWindow'
@@ -68,11 +68,16 @@ export class PreviewWindows {
     })
     answerChannel('previewCloseWindow', (generation, { window }) => this.#hide(window, generation))
     answerChannel('previewAssetChanged', (projectId) => {
-      const concerned = this.#records.filter((record) => record.projectId === projectId)
-      for (const window of [this.#mainWindow.current, ...concerned.map((record) => record.window)]) {
-        if (window) sendEvent(window.page, 'previewAssetChanged', projectId)
+      for (const page of [this.#mainWindow.current?.page, ...this.listPages(projectId)]) {
+        if (page) sendEvent(page, 'previewAssetChanged', projectId)
       }
     })
+  }
+
+  /** Those that show files of the space. */
+  listPages(projectId: string): DesktopPage[] {
+    const ofSpace = this.#records.filter((record) => record.projectId === projectId && isAlive(record))
+    return ofSpace.map(({ window }) => window.page)
   }
 
   /** A hidden window must not keep the application running. */

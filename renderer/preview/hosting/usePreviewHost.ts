@@ -85,15 +85,25 @@ function useShownFile(
   siblings: readonly CanvasImageElement[],
   elements: readonly CanvasElement[],
 ): { readonly element: CanvasImageElement | null; readonly isMissing: boolean } {
+  const [last, setLast] = useState<{ readonly elementId: string; readonly element: CanvasImageElement }>()
+  const known = last?.elementId === elementId ? last?.element : undefined
+  const assetId = known?.asset.id
   const found = useMemo(() => {
-    const isShown = ({ id }: CanvasElement) => id === elementId
-    const element = elementId === null ? undefined : (siblings.find(isShown) ?? elements.find(isShown))
-    return element?.kind === 'image' ? element : undefined
-  }, [elementId, siblings, elements])
-  const [last, setLast] = useState(found)
-  if (found && found !== last) setLast(found)
-  if (elementId === null) return { element: null, isMissing: false }
-  return { element: found ?? (last?.id === elementId ? last : null), isMissing: !found }
+    const find = (fits: (element: CanvasImageElement) => boolean) =>
+      elements.find((element) => element.kind === 'image' && fits(element)) as CanvasImageElement | undefined
+    if (elementId === null) return undefined
+    return (
+      siblings.find(({ id }) => id === elementId) ??
+      find(({ id }) => id === elementId) ??
+      // A file that was away for a moment comes back as another element of its asset.
+      find(({ asset }) => asset.id === assetId)
+    )
+  }, [elementId, assetId, siblings, elements])
+  if (elementId !== null && found && found !== known) setLast({ elementId, element: found })
+  useLayoutEffect(() => {
+    if (found && found.id !== elementId) previewStore.setState({ elementId: found.id })
+  }, [found, elementId])
+  return { element: found ?? known ?? null, isMissing: elementId !== null && !found }
 }
 
 /** The installed applications for pictures; none when they can't be found. */

@@ -33,6 +33,9 @@ export function startPreviewWindow(projectId: string, elementId: string): () => 
     desktopApi.onPreviewAssetChanged((changedId) => {
       if (changedId === projectId) void readSpace()
     }),
+    desktopApi.onScanProgress((scan) => {
+      if (scan.projectId === projectId && scan.status === 'completed') void readSpace()
+    }),
     desktopApi.onPreviewOpenRequest(openAgain),
   ]
   // Only now may the main process ask for something.
