@@ -36,6 +36,7 @@ export function PreviewArea(props: PreviewAreaProps) {
   const area = useRef<HTMLDivElement>(null)
   const stage = useRef<HTMLDivElement>(null)
   const isImmersive = useLatest(immersive)
+  const lastElementId = useRef<string>(undefined)
 
   useEffect(() => {
     const surface = area.current
@@ -68,8 +69,9 @@ export function PreviewArea(props: PreviewAreaProps) {
     >
       <div ref={stage} className="preview-stage">
         <PreviewContent
-          key={sources.contentKey}
+          key={sources.strategy.content === 'text' ? element.id : sources.contentKey}
           element={element}
+          lastElementId={lastElementId}
           name={props.name}
           sources={sources}
           recordedSize={

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { ImageOff } from '../../shell/kit/icons'
@@ -36,6 +36,8 @@ const SPINNER_DELAY = 280
 
 export interface PreviewContentProps {
   readonly element: CanvasImageElement
+  /** The element whose content was shown before. */
+  readonly lastElementId: RefObject<string | undefined>
   readonly name: string
   readonly sources: PreviewSources
   /** The file's own size as the space knows it. */
@@ -44,10 +46,13 @@ export interface PreviewContentProps {
 }
 
 /** The content of a file, or the reason why there is none. Mounted anew for other content. */
-export function PreviewContent({ element, name, sources, recordedSize, flight }: PreviewContentProps) {
+export function PreviewContent(props: PreviewContentProps) {
+  const { element, lastElementId, name, sources, recordedSize, flight } = props
   const { content, defaultZoom, failureMessage } = sources.strategy
   const status = useStore(previewStore, (state) => state.status)
   const [shown, setShown] = useState({ sources, attempt: 0 })
+  // A text is read again in its place, which keeps it scrolled.
+  if (shown.sources.contentKey !== sources.contentKey) setShown({ sources, attempt: 0 })
   const latestSources = useLatest(sources)
   const src = shown.sources.addresses[shown.attempt] ?? ''
   const Renderer = CONTENT_RENDERERS[content]
@@ -60,7 +65,13 @@ export function PreviewContent({ element, name, sources, recordedSize, flight }:
   }
   return (
     <>
-      <ContentStart contentSize={recordedSize} zoom={defaultZoom} />
+      <ContentStart
+        key={shown.sources.contentKey}
+        lastElementId={lastElementId}
+        elementId={element.id}
+        contentSize={recordedSize}
+        zoom={defaultZoom}
+      />
       {status === 'failed' ? (
         <p className="preview-failure" role="status">
           <ImageOff size={22} aria-hidden="true" />
@@ -87,10 +98,34 @@ export function PreviewContent({ element, name, sources, recordedSize, flight }:
   )
 }
 
-/** Forgets what was told of other content. Stands before the renderer, since that may be ready at once. */
-function ContentStart({ contentSize, zoom }: { contentSize: ImageSize | undefined; zoom: number }) {
-  const first = useRef({ ...FIRST_CONTENT_STATE, contentSize, zoom })
-  useLayoutEffect(() => previewStore.setState(first.current), [])
+interface ContentStartProps extends Pick<PreviewContentProps, 'lastElementId'> {
+  readonly elementId: string
+  readonly contentSize: ImageSize | undefined
+  readonly zoom: number
+}
+
+/**
+ * Forgets what was told of other content. Stands before the renderer, since that may be ready at once. A picture that
+ * was saved anew in its size is looked at as before: the detail that somebody judges stays in view.
+ */
+function ContentStart(props: ContentStartProps) {
+  const first = useRef(props)
+  useLayoutEffect(() => {
+    const { lastElementId, elementId, contentSize, zoom } = first.current
+    const { contentSize: before, ...view } = previewStore.getState()
+    const isSavedAnew =
+      lastElementId.current === elementId &&
+      contentSize?.width === before?.width &&
+      contentSize?.height === before?.height
+    lastElementId.current = elementId
+    previewStore.setState({
+      ...FIRST_CONTENT_STATE,
+      contentSize,
+      ...(isSavedAnew
+        ? { zoom: view.zoom, pan: view.pan, rotation: view.rotation, isMirrored: view.isMirrored }
+        : { zoom }),
+    })
+  }, [])
   return null
 }
 
