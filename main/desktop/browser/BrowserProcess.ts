@@ -56,10 +56,11 @@ const ENGINE_ENDED = 'The browser engine has ended.'
 export class BrowserProcess {
   /** Settles when the process has ended, with what it last said. */
   readonly ended: Promise<string>
+  /** What each open session hears; that of the whole browser has no name. */
+  private readonly sessions = new Map<string | undefined, EventEmitter>()
   readonly whole = this.openSession()
   private readonly child: ChildProcess
   private readonly toBrowser: Writable
-  private readonly events = new EventEmitter().setMaxListeners(0)
   private readonly waiting = new Map<number, Waiting>()
   private lastId = 0
   private hasEnded = false
@@ -82,13 +83,16 @@ export class BrowserProcess {
     answers.on('data', (bytes: Buffer) => this.receive(bytes))
     answers.on('error', () => {})
     this.ended = this.waitForEnd()
+    this.whole.on('Target.detachedFromTarget', ({ sessionId }) => this.sessions.delete(sessionId))
   }
 
   /** The session of a page or worker that the browser has attached. */
   openSession(sessionId?: string): BrowserSession {
+    const events = new EventEmitter()
+    this.sessions.set(sessionId, events)
     return {
       send: (method, params = {}) => this.send(method, params, sessionId),
-      on: (event, listener) => void this.events.on(`${event} ${sessionId}`, listener),
+      on: (event, listener) => void events.on(event, listener),
     }
   }
 
@@ -123,7 +127,7 @@ export class BrowserProcess {
   }
 
   private handle(message: Message): void {
-    if (message.method) this.events.emit(`${message.method} ${message.sessionId}`, message.params)
+    if (message.method) this.sessions.get(message.sessionId)?.emit(message.method, message.params)
     if (message.id === undefined) return
     const waiting = this.waiting.get(message.id)
     this.waiting.delete(message.id)

@@ -284,10 +284,8 @@ export class ScanJobService {
   /** From here on nothing of its worker is heard or applied. */
   #detach(job: ScanJob): void {
     this.#jobs.delete(job.project.id)
-    job.worker.removeAllListeners()
+    job.worker.removeAllListeners('message')
     job.worker.kill('SIGKILL')
-    // An error that nobody listens for would end the application.
-    job.worker.on('error', () => {})
   }
 }
 
