@@ -148,6 +148,8 @@ export const english = {
   根目录: 'Root folder',
   '显示全部（{0}）': 'Show all ({0})',
   显示更少: 'Show less',
+  // What is read aloud of an action and what it is for.
+  '{0}{1}': '{0} {1}',
   文件夹: 'Folder',
   处理重复文件: 'Resolve duplicates',
   '这些文件已经在空间中，选择如何处理：':
@@ -228,6 +230,8 @@ export const english = {
   删除: 'Delete',
   退出批量选择: 'Exit selection',
   没有匹配的文件: 'Nothing found',
+  '找到 {0} 个文件': '{0} files found',
+  '已选择 {0} 个文件': '{0} files selected',
   没有黑白文件: 'No black-and-white files',
   '没有{0}色文件': 'No {0} files',
   这里还没有文件: 'No files here yet',

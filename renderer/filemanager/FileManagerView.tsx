@@ -31,7 +31,7 @@ import { EmbeddedPreview, openPreview } from './preview/EmbeddedPreview'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
 import { Scrollbar } from './scrolling/Scrollbar'
-import { enterFiles, useFileKeys, usePendingFocus } from './selection/keyboardFocus'
+import { enterFiles, useFileKeys, useFirstFocus, usePendingFocus } from './selection/keyboardFocus'
 import { Marquee, startMarquee } from './selection/Marquee'
 import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
@@ -39,6 +39,7 @@ import { HeaderControls } from './sidebar/HeaderControls'
 import { SpaceSidebar } from './sidebar/SpaceSidebar'
 import { toggleSidebar } from './sidebar/sidebarSize'
 import { thumbnailPool } from './thumbnails/ThumbnailPool'
+import { FileCount } from './toolbar/FileCount'
 import { FileManagerToolbar } from './toolbar/FileManagerToolbar'
 import { ProgressStrip } from './toolbar/ProgressStrip'
 import { readProgress } from './toolbar/scanProgress'
@@ -47,14 +48,17 @@ import { readProgress } from './toolbar/scanProgress'
 export function FileManagerView(props: FileManagerViewProps) {
   const projectId = props.project.id
   const isReady = useStore(fileManagerStore, (state) => state.projectId === projectId)
+  // Read while the button that has opened the space is still there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each space is opened anew.
+  const isOpenedByKey = useMemo(() => document.activeElement?.matches(':focus-visible') ?? false, [projectId])
   useLayoutEffect(() => {
     resetForSpace(projectId)
     return leaveSpace
   }, [projectId])
-  return isReady && <OpenSpace {...props} />
+  return isReady && <OpenSpace {...props} isOpenedByKey={isOpenedByKey} />
 }
 
-function OpenSpace(host: FileManagerViewProps) {
+function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly isOpenedByKey: boolean }) {
   useAppLanguage()
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
@@ -76,6 +80,7 @@ function OpenSpace(host: FileManagerViewProps) {
   }, [host.scanning, scanId])
   useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
   usePendingFocus({ viewport, currentEntries: shownEntries })
+  useFirstFocus(shownEntries, isOpenedByKey)
   useColorScan(host)
 
   const isSidebarOpen = useStore(fileManagerStore, (state) => state.sidebarOpen)
@@ -105,10 +110,10 @@ function OpenSpace(host: FileManagerViewProps) {
           coloredEntries={coloredEntries}
           isBusy={host.loading || host.scanning || host.importState !== null}
         />
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: a box is drawn over the files with the pointer. */}
-        <div
+        <main
           ref={viewport}
           id="file-manager-viewport"
+          aria-label={host.project.name}
           className="file-manager-viewport"
           aria-busy={host.loading || host.scanning}
           tabIndex={currentEntries.length > 0 && !hasFocusedFile ? 0 : undefined}
@@ -127,10 +132,11 @@ function OpenSpace(host: FileManagerViewProps) {
             onImportFiles={host.onImportFiles}
             onOpen={openFile}
           />
-        </div>
+        </main>
         <div className="file-manager-header-fade" />
         <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
         {progress && <ProgressStrip progress={progress} host={host} />}
+        <FileCount count={currentEntries.length} isFinding={colorScan !== null} />
         <BackToTop />
         <Scrollbar />
         <Marquee />

@@ -40,9 +40,9 @@ const choose = async (...files: string[]) => {
 test('a file gets another name by F2, keeps its kind, and is not lost when the name is taken', async () => {
   await card('arches').focus()
   await page.keyboard.press('F2')
+  await page.keyboard.type('fjord.jpg')
   const field = page.getByRole('textbox', { name: '文件名' })
-  await expect.poll(() => field.evaluate((input: HTMLInputElement) => input.selectionEnd)).toBe(10)
-  await field.fill('fjord.jpg')
+  expect(await field.inputValue()).toBe('fjord.jpg')
   await page.keyboard.press('Enter')
   await page
     .getByRole('alert')

@@ -75,7 +75,9 @@ test('all that a search finds is chosen at once, and let go when the search ends
   await button('框选和批量选择').waitFor()
 })
 
-test('the Tab key passes the files in one step, and comes back to the last one', async () => {
+test('the Tab key passes files and tree in one step each, and comes back to the last file', async () => {
+  // All files are back after the search.
+  await page.locator('.file-card').nth(5).waitFor()
   await page.getByRole('slider').focus()
   await page.keyboard.press('Tab')
   await expect.poll(readFocusedFile).toMatch(/^预览 /)
@@ -83,6 +85,15 @@ test('the Tab key passes the files in one step, and comes back to the last one',
   const second = await page.locator('.file-card').nth(1).getAttribute('aria-label')
   await expect.poll(readFocusedFile).toBe(second)
   await page.keyboard.press('Tab')
+  await expect.poll(readFocusedFile).toBe('搜索素材')
+  const readFocusedText = () => page.evaluate(() => document.activeElement?.textContent)
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(readFocusedText).toBe(await page.locator('.tree-row').first().textContent())
+  await page.keyboard.press('Tab')
+  await expect.poll(readFocusedText).toContain('偏好设置')
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Shift+Tab')
   await expect.poll(readFocusedFile).toBe('搜索素材')
   await page.keyboard.press('Shift+Tab')
   await expect.poll(readFocusedFile).toBe(second)

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { Input } from '../../shell/kit/Input'
@@ -23,13 +23,10 @@ function RenameFile({ target, host }: { readonly target: CanvasImageElement; hos
   const isRenaming = useStore(fileManagerStore, (state) => state.isRenaming)
   const [name, setName] = useState(() => getFileManagerSourceName(target))
   const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    // The dialog takes the focus first.
-    const frame = requestAnimationFrame(() => {
-      field.current?.focus()
-      field.current?.select()
-    })
-    return () => cancelAnimationFrame(frame)
+  // Before the next key is heard, which belongs to the new name already.
+  useLayoutEffect(() => {
+    field.current?.focus()
+    field.current?.select()
   }, [])
   return (
     <form

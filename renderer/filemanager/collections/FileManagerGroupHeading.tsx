@@ -23,7 +23,7 @@ export function FileManagerGroupHeading({
         <button
           type="button"
           aria-expanded={!isFolded}
-          aria-label={action + group.label}
+          aria-label={t('{0}{1}', action, group.label)}
           onClick={() => toggleGroup(group)}
         >
           {action}

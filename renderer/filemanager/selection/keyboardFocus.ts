@@ -45,6 +45,17 @@ export function enterFiles({ target, currentTarget }: ReactFocusEvent<HTMLElemen
   if (elementId) focusFile(elementId)
 }
 
+/** Whoever opens a space by key goes on by key, from its first file. */
+export function useFirstFocus(currentEntries: readonly OrganizeEntry[], isOpenedByKey: boolean): void {
+  const isDue = useRef(isOpenedByKey)
+  const [first] = currentEntries
+  useEffect(() => {
+    if (!isDue.current || !first) return
+    isDue.current = false
+    if (document.activeElement === document.body) focusFile(first.item.id)
+  }, [first])
+}
+
 /**
  * Arrow keys walk through the files, Home, End and the page keys scroll them, Space opens or chooses one, Escape ends
  * choosing. Ctrl+A chooses all, and digits change the arrangement.
@@ -200,8 +211,9 @@ function readKeyboardFocusedId(): string | null {
 let isFocusShown = false
 
 function watchFocus(): () => void {
-  const watch = ({ target }: FocusEvent) => {
-    isFocusShown = (target as Element).matches(':focus-visible')
+  // Not the event's target, which may have handed the focus on by now.
+  const watch = () => {
+    isFocusShown = document.activeElement?.matches(':focus-visible') ?? false
   }
   window.addEventListener('focusin', watch)
   return () => window.removeEventListener('focusin', watch)

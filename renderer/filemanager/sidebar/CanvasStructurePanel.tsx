@@ -12,6 +12,7 @@ import { SearchField } from './SearchField'
 import type { SpaceHistoryControls } from './SpaceHistoryPopover'
 import { type ListedSpace, SpaceList } from './SpaceList'
 import type { TreeActions } from './TreeRows'
+import { useRowWalk } from './walkRows'
 
 export interface CanvasStructurePanelProps extends TreeActions {
   /** The active space's files and groups. The tree is built once for each list. */
@@ -116,7 +117,7 @@ export function CanvasStructurePanel({
   return (
     <section className="structure-panel" aria-label={t('画布结构')} aria-busy={directoryPending || loading}>
       <SearchField query={query} field={searchField} onQueryChange={onQueryChange} />
-      <div ref={viewport} className="structure-viewport">
+      <div ref={viewport} className="structure-viewport" {...useRowWalk(viewport)}>
         {spaces.length === 0 ? (
           renderTree()
         ) : (

@@ -12,6 +12,7 @@ import { usePinnedSpaces } from './pinnedSpaces'
 import { type SpaceHistoryControls, SpaceHistoryPopover } from './SpaceHistoryPopover'
 import './SpaceList.css'
 import { FoldingIcon } from './TreeRows'
+import { ROW } from './walkRows'
 
 /** A space as the sidebar lists it. */
 export interface ListedSpace {
@@ -86,9 +87,13 @@ export function SpaceList({
     }
     return (
       <div key={space.id}>
-        <div className={joinClasses('space-row', isActive && 'space-row-active', isOpen && 'space-row-open')}>
+        <div
+          {...ROW}
+          className={joinClasses('space-row', isActive && 'space-row-active', isOpen && 'space-row-open')}
+        >
           <button
             type="button"
+            tabIndex={-1}
             className="space-row-main"
             aria-label={isActive && isInFolder ? t('返回{0}顶层', space.name) : space.name}
             aria-expanded={isActive ? isOpen : undefined}
@@ -106,7 +111,12 @@ export function SpaceList({
             distance={6}
             margin={12}
             trigger={
-              <button type="button" className="space-row-more" aria-label={t('更多{0}操作', space.name)}>
+              <button
+                type="button"
+                tabIndex={-1}
+                className="space-row-more"
+                aria-label={t('更多{0}操作', space.name)}
+              >
                 <MoreHorizontal size={15} aria-hidden="true" />
               </button>
             }

@@ -10,6 +10,7 @@ import type { AssetTreeRow, FolderTreeRow } from './flattenTree'
 import { getFolderAssetIds } from './folderTree'
 import { OverflowMarquee } from './OverflowMarquee'
 import './TreeRows.css'
+import { ROW } from './walkRows'
 
 /** What rows report to the host of the tree. */
 export interface TreeActions {
@@ -64,6 +65,7 @@ export const FolderRow = memo(function FolderRow({
     >
       <button
         type="button"
+        tabIndex={-1}
         className="tree-row-main"
         style={{ paddingLeft: 14 + DEPTH_INDENT * depth }}
         aria-expanded={isOpen}
@@ -148,6 +150,7 @@ function ElementRow({
     >
       <button
         type="button"
+        tabIndex={-1}
         className="tree-row-main"
         style={{ paddingLeft: indent }}
         onClick={() => actions.onSelectElement(elementId)}
@@ -179,6 +182,7 @@ interface TreeRowProps {
 function TreeRow({ label, visible, onToggleVisible, onHover, place, className, children }: TreeRowProps) {
   return (
     <div
+      {...ROW}
       className={joinClasses('tree-row', place && 'tree-row-placed', className)}
       style={place}
       onPointerEnter={onHover && (() => onHover(true))}
@@ -188,6 +192,7 @@ function TreeRow({ label, visible, onToggleVisible, onHover, place, className, c
       <Tooltip content={visible ? t('隐藏此项') : t('显示此项')} position="right">
         <button
           type="button"
+          tabIndex={-1}
           className={joinClasses('tree-row-eye', !visible && 'tree-row-eye-closed')}
           aria-label={(visible ? t('隐藏') : t('显示')) + label}
           onClick={onToggleVisible}

@@ -2,22 +2,27 @@ import { useMemo } from 'react'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import type { ListedSpace } from './SpaceList'
 
-/** The spaces with their numbers of files. That of the open one runs ahead while it is scanned. */
+/** The spaces with their numbers of files. Of the open one, companions of other files aren't counted. */
 export function useListedSpaces({
   project,
   projects,
   projectFileCounts,
   scanning,
   scanProgress,
+  loading,
+  directoryPending,
+  elements,
 }: FileManagerViewProps): readonly ListedSpace[] {
-  const scanCount = scanning ? scanProgress?.totalSupportedFileCount : 0
+  const openCount =
+    (scanning && scanProgress?.totalSupportedFileCount) ||
+    (loading || directoryPending ? projectFileCounts?.get(project.id) : elements.length)
   return useMemo(
     () =>
       (projects ?? [project]).map(({ id, name }) => ({
         id,
         name,
-        assetCount: (id === project.id && scanCount) || (projectFileCounts?.get(id) ?? 0),
+        assetCount: (id === project.id ? openCount : projectFileCounts?.get(id)) ?? 0,
       })),
-    [project, projects, projectFileCounts, scanCount],
+    [project, projects, projectFileCounts, openCount],
   )
 }

@@ -26,7 +26,7 @@ export function SortMenu() {
               value={option.value === key ? direction : null}
               options={directions.map((value) => {
                 const text = option.directions[value]()
-                return { value, label: text, name: label + text }
+                return { value, label: text, name: t('{0}{1}', label, text) }
               })}
               onChange={(direction) => updatePreference({ key: option.value, direction })}
             />

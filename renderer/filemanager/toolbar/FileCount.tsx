@@ -1,0 +1,30 @@
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { fileManagerStore } from '../fileManagerStore'
+
+export interface FileCountProps {
+  /** The files in view. */
+  readonly count: number
+  /** Others may still be found. */
+  readonly isFinding: boolean
+}
+
+/** Tells who can't see the files how many a search or filter has found, and how many are chosen. */
+export function FileCount({ count, isFinding }: FileCountProps) {
+  const isFiltered = useStore(
+    fileManagerStore,
+    ({ search, colorFilter, duplicateOnly }) => search.trim() !== '' || colorFilter !== null || duplicateOnly,
+  )
+  const selectedCount = useStore(fileManagerStore, ({ selectionMode, selectedElementIds }) =>
+    selectionMode ? selectedElementIds.size : 0,
+  )
+  const texts = [
+    isFiltered && !isFinding && (count > 0 ? t('找到 {0} 个文件', count) : t('没有匹配的文件')),
+    selectedCount > 0 && t('已选择 {0} 个文件', selectedCount),
+  ]
+  return (
+    <p role="status" className="only-heard">
+      {texts.filter(Boolean).join(' ')}
+    </p>
+  )
+}
