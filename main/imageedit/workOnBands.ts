@@ -1,6 +1,6 @@
 import type { SharedPixels } from './PictureEdit'
 import { type PictureCover, prepareCover } from './prepareCover'
-import { type PictureDrawing, renderBand } from './renderBand'
+import { type PictureDrawing, prepareDrawing } from './prepareDrawing'
 
 /** Work on a picture's rows, which several threads may share. */
 export interface BandTask {
@@ -14,10 +14,7 @@ export interface BandTask {
 export type BandWork = { readonly drawing: PictureDrawing } | { readonly cover: PictureCover }
 
 export function workOnBands({ target, bandRows, taken, work }: BandTask): void {
-  const workOn =
-    'drawing' in work
-      ? (firstRow: number, lastRow: number) => renderBand(work.drawing, firstRow, lastRow, target)
-      : prepareCover(target, work.cover)
+  const workOn = 'drawing' in work ? prepareDrawing(work.drawing, target) : prepareCover(target, work.cover)
   for (;;) {
     const firstRow = Atomics.add(taken, 0, 1) * bandRows
     if (firstRow >= target.height) return

@@ -6,16 +6,14 @@ const STEPS = 16
 const LARGEST = 255 * STEPS
 
 /**
- * Sharpens pixels in place. Only their lightness is compared with that of their neighbours, so colours stay clean, and
- * neighbours count for as much as is seen of them: clear pixels have a colour too.
+ * Prepares to sharpen rows of a picture in place. Only their lightness is compared with that of their neighbours, so
+ * colours stay clean, and neighbours count for as much as is seen of them: clear pixels have a colour too.
  */
-export function sharpenLightness(
-  pixels: Uint8Array,
+export function prepareSharpening(
+  sharpening: Sharpening,
   width: number,
   channels: number,
-  sharpening: Sharpening,
-): void {
-  const height = pixels.length / channels / width
+): (pixels: Uint8Array) => void {
   const lightness = new RowBlur(width, sharpening.sigma)
   const opacity = channels === 4 ? new RowBlur(width, sharpening.sigma) : null
   const row = new Float32Array(width)
@@ -23,27 +21,30 @@ export function sharpenLightness(
   const additions = Int16Array.from({ length: 2 * LARGEST + 1 }, (_, step) =>
     Math.round(255 * sharpenDifference(sharpening, (step - LARGEST) / LARGEST)),
   )
-  for (let ahead = -BLUR_REACH; ahead < height + BLUR_REACH; ahead++) {
-    const rowPixels = (index: number) =>
-      pixels.subarray(index * width * channels, (index + 1) * width * channels)
-    // Beyond the picture its edge goes on.
-    const next = rowPixels(Math.min(height - 1, Math.max(0, ahead)))
-    readLightness(next, channels, row)
-    if (opacity) {
-      for (let x = 0; x < width; x++) {
-        opacityRow[x] = next[x * 4 + 3] as number
-        row[x] = (row[x] as number) * (opacityRow[x] as number)
+  return (pixels) => {
+    const rowBytes = width * channels
+    const height = pixels.length / rowBytes
+    const rowPixels = (index: number) => pixels.subarray(index * rowBytes, (index + 1) * rowBytes)
+    for (let ahead = -BLUR_REACH; ahead < height + BLUR_REACH; ahead++) {
+      // Beyond the picture its edge goes on.
+      const next = rowPixels(Math.min(height - 1, Math.max(0, ahead)))
+      readLightness(next, channels, row)
+      if (opacity) {
+        for (let x = 0; x < width; x++) {
+          opacityRow[x] = next[x * 4 + 3] as number
+          row[x] = (row[x] as number) * (opacityRow[x] as number)
+        }
+        opacity.add(opacityRow)
       }
-      opacity.add(opacityRow)
+      lightness.add(row)
+      if (ahead < BLUR_REACH) continue
+      lightness.readMiddle(row)
+      if (opacity) {
+        opacity.readMiddle(opacityRow)
+        for (let x = 0; x < width; x++) row[x] = (row[x] as number) / ((opacityRow[x] as number) || 1)
+      }
+      sharpenRow(rowPixels(ahead - BLUR_REACH), channels, row, additions)
     }
-    lightness.add(row)
-    if (ahead < BLUR_REACH) continue
-    lightness.readMiddle(row)
-    if (opacity) {
-      opacity.readMiddle(opacityRow)
-      for (let x = 0; x < width; x++) row[x] = (row[x] as number) / ((opacityRow[x] as number) || 1)
-    }
-    sharpenRow(rowPixels(ahead - BLUR_REACH), channels, row, additions)
   }
 }
 
