@@ -17,7 +17,7 @@ export interface DesktopShell {
 
   /** Where the application keeps its data and the pages their storage. The last call before ready wins. */
   setUserDataFolder(folder: string): void
-  /** Runs once. When it throws or rejects, the error goes to standard error and the process quits with 1. */
+  /** Runs once. When it throws or rejects, the application has failed to start: it says so, and quits with 1. */
   onReady(start: () => void | Promise<void>): void
   /** Without a listener, the application quits when its last window has closed. */
   onAllWindowsClosed(listener: () => void): void

@@ -41,6 +41,8 @@ export interface DesktopShellOptions {
   readonly iconFile?: string
   /** What a start does while another process works on the same data: bring that one forward, or fail. */
   readonly whenRunning?: 'activate' | 'fail'
+  /** Tells the user why the application can't start; it ends next, and writes the error to standard error. */
+  readonly showStartFailure?: (error: unknown) => Promise<void>
 }
 
 /** Builds the shell. Its windows open once it is ready; see `DesktopShell` for the order of calls. */
@@ -127,25 +129,32 @@ class EngineShell implements DesktopShell {
   async start(): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
     try {
-      mkdirSync(this.userData, { recursive: true })
-      // Whoever else can enter the home folder has no business here.
-      chmodSync(this.userData, 0o700)
-      if (!(await becomeSingleInstance(this.userData, () => this.activate()))) {
-        if (this.options.whenRunning === 'fail') throw new Error(`${this.name} is already open on this data.`)
-        process.stdout.write(`${this.name} is already open.\n`)
-        process.exit()
-      }
-      this.running = await Engine.start({
-        applicationName: this.name,
-        profileFolder: join(this.userData, 'browser'),
-        pagePort: await this.server.listen(),
-        cookie: this.access.cookie,
-        takePage: (page) => this.takePage(page),
-        hearCrash: (pageId, reason, exitCode) => this.hearCrash(pageId, reason, exitCode),
-      })
+      await this.startEngine()
+      await this.lifeCycle.beReady()
     } catch (error) {
-      return this.lifeCycle.fail((error as Error).message)
+      await this.options.showStartFailure?.(error)
+      const { message, stack } = error instanceof Error ? error : new Error(String(error))
+      this.lifeCycle.fail((this.running && stack) || message)
     }
+  }
+
+  private async startEngine(): Promise<void> {
+    mkdirSync(this.userData, { recursive: true })
+    // Whoever else can enter the home folder has no business here.
+    chmodSync(this.userData, 0o700)
+    if (!(await becomeSingleInstance(this.userData, () => this.activate()))) {
+      if (this.options.whenRunning === 'fail') throw new Error(`${this.name} is already open on this data.`)
+      process.stdout.write(`${this.name} is already open.\n`)
+      process.exit()
+    }
+    this.running = await Engine.start({
+      applicationName: this.name,
+      profileFolder: join(this.userData, 'browser'),
+      pagePort: await this.server.listen(),
+      cookie: this.access.cookie,
+      takePage: (page) => this.takePage(page),
+      hearCrash: (pageId, reason, exitCode) => this.hearCrash(pageId, reason, exitCode),
+    })
     const { control, ended } = this.running
     control.events.on('report', (engineId, report) => this.findWindow(engineId)?.hearReport(report))
     control.events.on('removed', (engineId) => this.findWindow(engineId)?.hearRemoval())
@@ -155,7 +164,6 @@ class EngineShell implements DesktopShell {
       window?.hearFocus()
     })
     void ended.then(() => this.hearEngineEnd())
-    await this.lifeCycle.beReady()
   }
 
   setUserDataFolder(folder: string): void {

@@ -2,6 +2,8 @@ import { english, type MessageKey } from '../../contracts/language/english'
 import { UserError } from '../../contracts/language/UserError'
 import { errorMessage } from './errorMessage'
 
+const DAMAGED_LIBRARY = /^SQLITE_(CORRUPT|NOTADB)/
+
 /** What the system's codes mean to people, wherever they come from. */
 const systemFailures: readonly (readonly [codes: RegExp, MessageKey])[] = [
   [/^(ENOENT|ENOTDIR|ENODEV|ENXIO|ESTALE|ENOTCONN)$/, '文件或文件夹已不在原来的位置'],
@@ -10,6 +12,7 @@ const systemFailures: readonly (readonly [codes: RegExp, MessageKey])[] = [
   [/^ENAMETOOLONG$/, '名称太长，请换一个较短的名称'],
   [/^EXDEV$/, '不能直接移动到另一个磁盘'],
   [/^EEXIST$/, '同一文件夹中已有同名文件'],
+  [DAMAGED_LIBRARY, '资料库已损坏'],
 ]
 
 /**
@@ -22,6 +25,10 @@ export function describeFailure(error: unknown, ownText: MessageKey | '' = ''): 
   if (error instanceof UserError || Object.hasOwn(english, message)) return message
   const code = findSystemCode(error) ?? /^[A-Z]+(?=: )/.exec(message)?.[0] ?? ''
   return systemFailures.find(([codes]) => codes.test(code))?.[1] ?? ownText
+}
+
+export function isLibraryDamaged(error: unknown): boolean {
+  return DAMAGED_LIBRARY.test(findSystemCode(error) ?? '')
 }
 
 function findSystemCode(error: unknown): string | undefined {

@@ -8,8 +8,9 @@ import {
 import { checkValue } from '../../contracts/checkValue'
 import type { DesktopPage, DesktopShell } from '../desktop/DesktopShell'
 import type { DesktopLogger } from '../library/DesktopLogger'
-import { describeFailure } from '../library/describeFailure'
+import { describeFailure, isLibraryDamaged } from '../library/describeFailure'
 import { errorMessage } from '../library/errorMessage'
+import { showDataFailure } from './application/showDataFailure'
 
 type Answers = {
   readonly [Key in RequestKey]: (
@@ -39,6 +40,8 @@ export function createAnswerChannel(
   const unanswered = new Set<string>()
   for (const [key, row] of Object.entries(channels)) if ('operation' in row) unanswered.add(key)
 
+  // Each view says only what it could not do, and would do so for ever.
+  let hasToldDamage = false
   const answerChannel: AnswerChannel = (key, answer) => {
     unanswered.delete(key)
     const row: RequestRow = channels[key]
@@ -52,6 +55,10 @@ export function createAnswerChannel(
       } catch (error) {
         if (isStopped()) return never
         const text = describeFailure(error)
+        if (isLibraryDamaged(error) && !hasToldDamage) {
+          hasToldDamage = true
+          void showDataFailure(shell, error)
+        }
         if (text !== errorMessage(error)) logger.warn('request.failed', { channel: row.name, error })
         throw new Error(text, { cause: error })
       }

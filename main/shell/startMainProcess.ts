@@ -24,6 +24,10 @@ const shell = startDesktopShell({
   bridgeFile: join(applicationFolder, 'dist', 'bridge.js'),
   iconFile,
   whenRunning: smokeTest ? 'fail' : 'activate',
+  showStartFailure: async (error) => {
+    const { showDataFailure } = await import('./application/showDataFailure')
+    if (!smokeTest) await showDataFailure(shell, error)
+  },
 })
 shell.setUserDataFolder(join(shell.paths.applicationData, '@briskloom', 'desktop'))
 if (smokeTest && env.BRISKLOOM_SMOKE_USER_DATA) shell.setUserDataFolder(env.BRISKLOOM_SMOKE_USER_DATA)

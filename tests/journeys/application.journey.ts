@@ -133,13 +133,23 @@ test('data that cannot be opened is named to the user, and left as it is', async
   await application.stop({ keepsData: true })
   const library = join(application.dataFolder, '@briskloom/desktop/briskloom.sqlite')
   writeFileSync(library, 'damaged'.repeat(1000))
-  application.answerDialogs()
-  const start = startAgain({
-    BRISKLOOM_DEBUG_PORT: '0',
-    BRISKLOOM_DIALOG_ANSWERS: join(application.dataFolder, 'dialogs.json'),
+  const startInVain = (environment?: Record<string, string>) => {
+    application.answerDialogs()
+    const dialogFile = join(application.dataFolder, 'dialogs.json')
+    const debugging = { BRISKLOOM_DEBUG_PORT: '0', BRISKLOOM_DIALOG_ANSWERS: dialogFile }
+    const { status, stderr } = startAgain({ ...debugging, ...environment })
+    return { status, stderr, asked: application.readAskedDialogs().map(({ options }) => options) }
+  }
+  const asks = (message: string) => [{ kind: 'error', message: expect.stringContaining(message) }]
+  expect(startInVain()).toMatchObject({
+    status: 1,
+    stderr: expect.stringContaining('not a database'),
+    asked: asks(`The library in ${join(library, '..')} is damaged`),
   })
-  expect(start).toMatchObject({ status: 1, stderr: expect.stringContaining('not a database') })
-  const [dialog] = application.readAskedDialogs()
-  expect(dialog?.options).toMatchObject({ message: expect.stringContaining(join(library, '..')) })
   expect(readFileSync(library, 'utf8')).toBe('damaged'.repeat(1000))
+  // Before the windows' engine runs, too.
+  expect(startInVain({ XDG_CONFIG_HOME: library })).toMatchObject({
+    status: 1,
+    asked: asks(`Unable to open the data in ${library}/@briskloom/desktop: `),
+  })
 })

@@ -42,11 +42,7 @@ export class LifeCycle {
   }
 
   async beReady(): Promise<void> {
-    try {
-      await this.start()
-    } catch (error) {
-      this.fail(error instanceof Error ? (error.stack ?? error.message) : 'Desktop startup failed')
-    }
+    await this.start()
   }
 
   /** The application cannot go on. */
