@@ -1,7 +1,9 @@
-import { useMemo } from 'react'
+import { type ComponentPropsWithRef, useMemo } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { requestDelete } from '../../preview/trash/deleteFiles'
-import { Grid2X2Check, X } from '../../shell/kit/icons'
+import type { IconComponent } from '../../shell/kit/createIcon'
+import { CircleCheck, CircleX, Delete02, Grid2X2Check, Upload, X } from '../../shell/kit/icons'
+import { joinClasses } from '../../shell/kit/joinClasses'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
@@ -98,34 +100,50 @@ function BatchActions({ host, currentEntries }: SelectionControlsProps) {
       <span>
         {t('已选')} <b className="even-figures">{count}</b>
       </span>
-      <button
-        type="button"
-        className="file-manager-toolbar-action"
+      <BatchAction
+        icon={areAllSelected ? CircleX : CircleCheck}
+        label={areAllSelected ? t('取消全选') : t('全选')}
         disabled={currentEntries.length === 0}
         onClick={() => toggleSelectAll(currentEntries)}
-      >
-        {areAllSelected ? t('取消全选') : t('全选')}
-      </button>
+      />
       {count > 0 && (
         <>
-          <button
-            type="button"
-            className="file-manager-toolbar-action"
+          <BatchAction
+            icon={Upload}
+            label={isSaving ? t('导出中') : t('另存为')}
             disabled={isSaving}
             onClick={() => saveSelectedAssets(selected, host)}
-          >
-            {isSaving ? t('导出中') : t('另存为')}
-          </button>
-          <button
-            type="button"
-            className="file-manager-toolbar-action file-manager-toolbar-danger"
+          />
+          <BatchAction
+            icon={Delete02}
+            label={t('删除')}
+            className="file-manager-toolbar-danger"
             onClick={() => requestDelete(selected, host)}
-          >
-            {t('删除')}
-          </button>
+          />
         </>
       )}
       <ToolButton size="sm" icon={X} aria-label={t('退出批量选择')} onClick={toggleSelectionMode} />
     </div>
+  )
+}
+
+interface BatchActionProps extends ComponentPropsWithRef<'button'> {
+  readonly icon: IconComponent
+  readonly label: string
+}
+
+/** A word, or its icon where the window has no room for words. */
+function BatchAction({ icon: Icon, label, className, ...others }: BatchActionProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      className={joinClasses('file-manager-toolbar-action', className)}
+      {...others}
+    >
+      <Icon size={15} aria-hidden="true" />
+      <span>{label}</span>
+    </button>
   )
 }
