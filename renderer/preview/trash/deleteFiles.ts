@@ -41,7 +41,11 @@ export function cancelDelete(): void {
 export function confirmDelete(asksNoMore: boolean): void {
   const { question, isDeleting } = trashStore.getState()
   if (!question || isDeleting) return
-  if (asksNoMore) writeUserPreferences({ skipDeleteConfirm: true })
+  try {
+    if (asksNoMore) writeUserPreferences({ skipDeleteConfirm: true })
+  } catch {
+    // A storage that refuses costs only another question next time.
+  }
   void deleteFiles(question.targets, question.host)
 }
 
