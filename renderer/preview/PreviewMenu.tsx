@@ -83,7 +83,7 @@ export function PreviewMenu({ host, element, sources, place, onClose }: PreviewM
 /** Answers what it has copied. */
 async function copyContent(
   element: CanvasImageElement,
-  { strategy, addresses }: PreviewSources,
+  { strategy, addresses, full }: PreviewSources,
 ): Promise<string> {
   const media = getMedia()
   const chosen = ['text', 'pdf'].includes(strategy.content) ? String(getSelection()) : ''
@@ -96,7 +96,7 @@ async function copyContent(
     return t('已复制文本')
   }
   if (strategy.content === 'image') {
-    await copyImageToClipboard(addresses)
+    await copyImageToClipboard([full, ...addresses])
     return t('已复制图片')
   }
   if (media instanceof HTMLVideoElement) {

@@ -18,6 +18,8 @@ export interface ContentState {
   readonly status: 'loading' | 'ready' | 'failed'
   /** Pixels of the file itself, as far as the content tells them. */
   readonly contentSize: ImageSize | undefined
+  /** Pixels of what is shown in place of a picture that is too large for its own. */
+  readonly reducedSize: ImageSize | undefined
   /** 1 shows the whole content. */
   readonly zoom: number
   readonly zoomLimits: ZoomLimits
@@ -51,6 +53,7 @@ export interface PreviewState extends ContentState {
 export const FIRST_CONTENT_STATE: ContentState = {
   status: 'loading',
   contentSize: undefined,
+  reducedSize: undefined,
   zoom: 1,
   zoomLimits: { min: 0.2, max: 6 },
   pan: { x: 0, y: 0 },

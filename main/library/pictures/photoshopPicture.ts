@@ -1,4 +1,5 @@
-import { open, readFile, stat } from 'node:fs/promises'
+import { open, readFile, stat, writeFile } from 'node:fs/promises'
+import type { Sharp } from 'sharp'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import type { ThumbnailSize } from './drawThumbnail'
 import type { ImageDimensions } from './imageDimensions'
@@ -38,22 +39,33 @@ export async function renderPsdThumbnail(
   webpPath: string,
   { size, quality }: ThumbnailSize,
 ): Promise<ImageDimensions> {
-  const expectedSize = await readPsdDimensions(sourcePath)
-  if (expectedSize.width * expectedSize.height > PSD_MAX_PREVIEW_PIXELS) {
+  const { picture, dimensions } = await openDocument(sourcePath)
+  picture.resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
+  await writeWebp(picture, webpPath, quality)
+  return dimensions
+}
+
+/** Draws the document in its own size as PNG. */
+export async function drawPsd(sourcePath: string, pngPath: string): Promise<void> {
+  const { picture } = await openDocument(sourcePath)
+  // Packed tighter, it would take several times as long to appear.
+  await writeFile(pngPath, await picture.png({ compressionLevel: 1 }).toBuffer())
+}
+
+async function openDocument(sourcePath: string): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
+  const dimensions = await readPsdDimensions(sourcePath)
+  if (dimensions.width * dimensions.height > PSD_MAX_PREVIEW_PIXELS) {
     throw new Error('PSD 尺寸过大，无法生成预览')
   }
   const { size: sourceBytes } = await stat(sourcePath)
   if (sourceBytes > PSD_MAX_PREVIEW_SOURCE_BYTES) throw new Error('PSD 文件过大，无法生成预览')
-  if (expectedSize.width * expectedSize.height > sourceBytes * PSD_MAX_PIXELS_PER_BYTE) {
+  if (dimensions.width * dimensions.height > sourceBytes * PSD_MAX_PIXELS_PER_BYTE) {
     throw new Error('PSD 合成数据不完整')
   }
   requireRoom('large')
   // Loaded with the first document: few processes ever see one.
   const { decodePsd } = await import('./decodePsd')
-  const picture = decodePsd(await readFile(sourcePath), expectedSize)
-  picture.resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
-  await writeWebp(picture, webpPath, quality)
-  return expectedSize
+  return { picture: decodePsd(await readFile(sourcePath), dimensions), dimensions }
 }
 
 async function readHeader(path: string): Promise<Buffer> {

@@ -12,6 +12,8 @@ export interface ContentRendererProps {
   readonly src: string
   /** Shown in place of `src` after `onUseFallback`; empty when there is no second try. */
   readonly fallbackSrc: string
+  /** The same picture with all its pixels, which takes the place of `src` when it is there; empty when `src` has them. */
+  readonly sharpSrc: string
   /** The content is ready and may be seen: until then it has to be transparent. */
   readonly isShown: boolean
   /** A picture comes from its thumbnail when the preview opens, and goes back when it closes. */
@@ -22,8 +24,8 @@ export interface ContentRendererProps {
   onError(): void
   /** The source failed: `fallbackSrc` comes as `src`. */
   onUseFallback(): void
-  /** Tells the pixels of what was loaded from `src`. */
-  onSize(size: ImageSize): void
+  /** Tells the pixels of what was loaded from `src` or `sharpSrc`. */
+  onSize(size: ImageSize, address: string): void
 }
 
 export type ContentRenderer = ComponentType<ContentRendererProps>

@@ -13,7 +13,7 @@ const PIXEL_SCALE = 4
 
 /** A picture. Until it is decoded, its thumbnail stands in its place. */
 export function ImageRenderer(props: ContentRendererProps) {
-  const { element, src, fallbackSrc, name, flight } = props
+  const { element, src, fallbackSrc, sharpSrc, name, flight } = props
   const { sourceWidth, sourceHeight } = element.asset
   const isVectorDrawing = getCanvasAssetExtension(element) === 'svg'
   const frame = useRef<HTMLDivElement>(null)
@@ -27,7 +27,7 @@ export function ImageRenderer(props: ContentRendererProps) {
 
   useLayoutEffect(() => {
     let isWanted = true
-    const show = (image: HTMLImageElement) => {
+    const show = (image: HTMLImageElement, address: string) => {
       const { naturalWidth: width, naturalHeight: height } = image
       image.alt = latest.current.name
       const isEnlarged = (frame.current?.clientWidth ?? 0) >= PIXEL_SCALE * width
@@ -36,29 +36,34 @@ export function ImageRenderer(props: ContentRendererProps) {
       setStandIn('')
       if (width && height) {
         setRatio(width / height)
-        latest.current.onSize({ width, height })
+        latest.current.onSize({ width, height }, address)
       }
       latest.current.onReady()
     }
-    const load = async () => {
-      try {
-        const image = await loadPreviewImage(src)
-        // A large picture would hold up the flight.
-        await landing.current
-        if (isWanted) show(image)
-      } catch {
-        if (!isWanted) return
-        if (fallbackSrc) latest.current.onUseFallback()
-        else latest.current.onError()
-      }
+    const load = async (address: string) => {
+      const image = await loadPreviewImage(address)
+      // A large picture would hold up the flight.
+      await landing.current
+      if (isWanted) show(image, address)
     }
+    // Without the sharp picture, the first one stays.
+    const sharpen = () => void (sharpSrc && load(sharpSrc).catch(() => {}))
+    const fail = () => {
+      if (!isWanted) return
+      if (fallbackSrc) latest.current.onUseFallback()
+      else latest.current.onError()
+    }
+    const sharp = landing.current ? undefined : getCachedPreviewImage(sharpSrc)
     const cached = landing.current ? undefined : getCachedPreviewImage(src)
-    if (cached) show(cached)
-    else void load()
+    if (sharp) show(sharp, sharpSrc)
+    else if (cached) {
+      show(cached, src)
+      sharpen()
+    } else load(src).then(sharpen, fail)
     return () => {
       isWanted = false
     }
-  }, [src, fallbackSrc, isVectorDrawing, latest, landing])
+  }, [src, fallbackSrc, sharpSrc, isVectorDrawing, latest, landing])
 
   return (
     <ContentFrame frame={frame} ratio={ratio}>

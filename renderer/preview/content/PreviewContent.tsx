@@ -13,7 +13,7 @@ import { DragonBonesRenderer } from './DragonBonesRenderer'
 import { ImageRenderer } from './ImageRenderer'
 import { ModelRenderer } from './ModelRenderer'
 import { PdfRenderer } from './PdfRenderer'
-import { isFullSize, type PreviewSources } from './previewSources'
+import { isFullSize, isReduced, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
 import { SpineRenderer } from './SpineRenderer'
 import { TextRenderer } from './TextRenderer'
@@ -55,6 +55,7 @@ export function PreviewContent(props: PreviewContentProps) {
   if (shown.sources.contentKey !== sources.contentKey) setShown({ sources, attempt: 0 })
   const latestSources = useLatest(sources)
   const src = shown.sources.addresses[shown.attempt] ?? ''
+  const sharpSrc = shown.sources.isSharpened && shown.attempt === 0 ? shown.sources.full : ''
   const Renderer = CONTENT_RENDERERS[content]
 
   const fail = () => {
@@ -88,8 +89,10 @@ export function PreviewContent(props: PreviewContentProps) {
           onReady={() => previewStore.setState({ status: 'ready' })}
           onError={fail}
           onUseFallback={() => setShown(({ sources, attempt }) => ({ sources, attempt: attempt + 1 }))}
-          onSize={(size) => {
-            if (content === 'video' || isFullSize(src)) previewStore.setState({ contentSize: size })
+          sharpSrc={sharpSrc}
+          onSize={(size, address) => {
+            if (isFullSize(address)) previewStore.setState({ contentSize: size })
+            else if (isReduced(address) && !sharpSrc) previewStore.setState({ reducedSize: size })
           }}
         />
       )}

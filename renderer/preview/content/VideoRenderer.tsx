@@ -34,7 +34,7 @@ export function VideoRenderer(props: ContentRendererProps) {
           onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
             if (!width || !height) return
             setRatio(width / height)
-            props.onSize({ width, height })
+            props.onSize({ width, height }, src)
           }}
           onLoadedData={({ currentTarget: { videoWidth } }) =>
             // A film whose pictures can't be decoded still has its sound.

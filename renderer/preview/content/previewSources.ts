@@ -1,4 +1,10 @@
-import { isAssetAddress, readAssetAddress, withVariant } from '../../../contracts/assets/assetAddress'
+import {
+  type AssetVariant,
+  isAssetAddress,
+  isThumbnailVariant,
+  readAssetAddress,
+  withVariant,
+} from '../../../contracts/assets/assetAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import {
@@ -19,6 +25,10 @@ export interface PreviewSources {
   readonly strategy: PreviewStrategy
   /** Tried in this order, until one can be shown. */
   readonly addresses: readonly string[]
+  /** A picture with all pixels of its file, for whoever copies it. */
+  readonly full: string
+  /** The full picture takes seconds to be made: it comes in place of the one that is shown first. */
+  readonly isSharpened: boolean
   /** The first address takes seconds to be made: nobody asks for it before the file is in view. */
   readonly isSlow: boolean
   /** Tells content apart: a file that was only renamed keeps it. */
@@ -31,40 +41,52 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
   const source = isVideoSource(src) ? src : previewSrc || src
   const strategy = resolvePreviewStrategy(element, source)
   const contentKey = [element.id, readAssetAddress(source)?.revision ?? source].join(' ')
-  if (strategy.content !== 'image') {
-    return { strategy, addresses: [source], isSlow: false, contentKey }
-  }
+  const showOnly = (address: string, key = contentKey): PreviewSources => ({
+    strategy,
+    addresses: [address],
+    full: address,
+    isSharpened: false,
+    isSlow: false,
+    contentKey: key,
+  })
+  if (strategy.content !== 'image') return showOnly(source)
   if (!isRasterFile(path) || !isAssetAddress(source)) {
-    if (!src.startsWith('data:')) return { strategy, addresses: [src], isSlow: false, contentKey }
+    if (!src.startsWith('data:')) return showOnly(src)
     // Drawn again, since the language may have changed.
     const standIn = filePlaceholderDataUrl(path)
-    return { strategy, addresses: [standIn], isSlow: false, contentKey: `${contentKey} ${standIn}` }
+    return showOnly(standIn, `${contentKey} ${standIn}`)
   }
-  const [address, isSlow] = getExactPicture(path, source, version ? undefined : element.asset)
+  const { sourceWidth = 0, sourceHeight = 0 } = version ? {} : element.asset
+  const isTooLarge = sourceWidth * sourceHeight > MOST_PIXELS
+  const variant = getFullVariant(path)
+  const full = withVariant(source, variant)
+  const isReduced = isTooLarge || isPsdFile(path)
   // The first content of a file that another program has replaced is gone. Scans make no picture but the last one.
-  const addresses = [address, withVariant(source, 'canvas'), withVariant(source, 'gallery')]
-  return { strategy, addresses, isSlow, contentKey }
+  const addresses = [
+    isReduced ? withVariant(source, 'preview') : full,
+    withVariant(source, 'canvas'),
+    withVariant(source, 'gallery'),
+  ]
+  const isSharpened = isReduced && !isTooLarge
+  const isSlow = isTooLarge || (variant !== 'original' && !isReduced)
+  return { strategy, addresses, full, isSharpened, isSlow, contentKey }
 }
 
-function getExactPicture(
-  path: string,
-  source: string,
-  size: Pick<CanvasImageElement['asset'], 'sourceWidth' | 'sourceHeight'> | undefined,
-): [address: string, isSlow: boolean] {
-  if (isPsdFile(path)) return [withVariant(source, 'preview'), false]
-  if ((size?.sourceWidth ?? 0) * (size?.sourceHeight ?? 0) > MOST_PIXELS) {
-    return [withVariant(source, 'preview'), true]
-  }
-  // The browser decodes none of these.
-  if (isCameraFile(path)) return [withVariant(source, 'camera'), true]
-  if (/^tiff?$/.test(fileExtension(path))) return [withVariant(source, 'editor'), true]
-  return [withVariant(source, 'original'), false]
+/** The browser decodes none of those that are made for it. */
+function getFullVariant(path: string): AssetVariant {
+  if (isCameraFile(path)) return 'camera'
+  return isPsdFile(path) || /^tiff?$/.test(fileExtension(path)) ? 'editor' : 'original'
 }
 
-/** Whether a picture from this address has the file's own size. */
+/** Whether what is shown from this address has the file's own size. */
 export function isFullSize(address: string): boolean {
   const variant = readAssetAddress(address)?.variant
-  return variant === 'original' || variant === 'camera' || variant === 'editor'
+  return variant !== undefined && !isThumbnailVariant(variant)
+}
+
+/** Whether it may be smaller than the file. */
+export function isReduced(address: string): boolean {
+  return isThumbnailVariant(readAssetAddress(address)?.variant ?? '')
 }
 
 /** A picture that is there at once: the gallery shows it, or has shown it. */

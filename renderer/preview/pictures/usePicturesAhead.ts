@@ -7,7 +7,7 @@ import { loadPreviewImage, setWantedPreviewImages } from './previewImageCache'
 
 /** Reads the pictures on both sides of the shown one as soon as that is there, first the next, then the last. */
 export function usePicturesAhead(
-  { strategy, addresses }: PreviewSources,
+  { strategy, addresses, full }: PreviewSources,
   siblings: readonly CanvasImageElement[],
   index: number,
 ): void {
@@ -19,9 +19,9 @@ export function usePicturesAhead(
       const isReadable = sources?.strategy.content === 'image' && !sources.isSlow
       return isReadable ? (sources.addresses[0] ?? []) : []
     })
-    setWantedPreviewImages(strategy.content === 'image' ? [...addresses, ...ahead] : ahead)
+    setWantedPreviewImages(strategy.content === 'image' ? [...addresses, full, ...ahead] : ahead)
     if (isLoading) return
     for (const address of ahead) loadPreviewImage(address).catch(() => {})
-  }, [strategy, addresses, siblings, index, isLoading])
+  }, [strategy, addresses, full, siblings, index, isLoading])
   useEffect(() => () => setWantedPreviewImages([]), [])
 }

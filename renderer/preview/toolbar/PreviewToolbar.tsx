@@ -8,7 +8,15 @@ import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import type { PreviewStrategy } from '../content/previewStrategy'
 import { previewStore } from '../previewStore'
-import { mirror, readZoomLimits, resetView, rotate, zoomBy, zoomToActualSize } from '../view/zoomAndPan'
+import {
+  mirror,
+  readPercent,
+  readZoomLimits,
+  resetView,
+  rotate,
+  zoomBy,
+  zoomToActualSize,
+} from '../view/zoomAndPan'
 import { MediaToolbar } from './MediaToolbar'
 
 export interface ToolProps {
@@ -60,7 +68,7 @@ function ImageZoomToolbar({ defaultZoom }: Pick<PreviewStrategy, 'defaultZoom'>)
   useAppLanguage()
   const zoom = useStore(previewStore, (state) => state.zoom)
   const { min, max } = readZoomLimits()
-  const percent = Math.round(100 * zoom)
+  const percent = useStore(previewStore, readPercent)
   const isFitted = Math.abs(zoom - defaultZoom) < 0.01
   return (
     <>

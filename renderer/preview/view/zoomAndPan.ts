@@ -30,11 +30,20 @@ export function getActualZoom(box: ImageSize, { width, height }: ImageSize, rota
 }
 
 function readActualZoom(): number {
-  const { contentSize, rotation } = previewStore.getState()
-  if (!stage || !contentSize) return 1
+  const { contentSize, reducedSize = contentSize, rotation } = previewStore.getState()
+  if (!stage || !reducedSize) return 1
   const { clientWidth, clientHeight } = stage
   const box = { width: Math.max(1, clientWidth), height: Math.max(1, clientHeight) }
-  return getActualZoom(box, contentSize, rotation)
+  return getActualZoom(box, reducedSize, rotation)
+}
+
+/**
+ * The zoom in percent. A picture that fits the view has 100; where the file has more pixels than are shown, those that
+ * are count, so that nobody takes a blur for the picture's own sharpness.
+ */
+export function readPercent(): number {
+  const { zoom, reducedSize } = previewStore.getState()
+  return Math.round(100 * (reducedSize ? zoom / readActualZoom() : zoom))
 }
 
 /** Its own size is in reach for every picture, however small or large. */
