@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
+import { followPointer } from '../../shell/kit/followPointer'
 import { t } from '../../shell/language/t'
 import './Scrollbar.css'
 import { getFileManagerScrollbarMetrics } from './scrollbarMetrics'
@@ -81,23 +82,13 @@ export function Scrollbar() {
   const drag = (press: PointerEvent<HTMLElement>) => {
     const start = readMetrics()
     if (!start) return
-    press.preventDefault()
     const knob = press.currentTarget
-    knob.setPointerCapture(press.pointerId)
     knob.dataset.dragging = ''
-    const dragging = new AbortController()
-    const { signal } = dragging
     const move = ({ clientY }: globalThis.PointerEvent) => {
       const way = ((clientY - press.clientY) / start.maxThumbOffset) * start.maxScrollTop
       scrollSource.scrollTo(start.startTop + way)
     }
-    const end = () => {
-      dragging.abort()
-      delete knob.dataset.dragging
-    }
-    knob.addEventListener('pointermove', move, { signal })
-    knob.addEventListener('pointerup', end, { signal })
-    knob.addEventListener('pointercancel', end, { signal })
+    followPointer(press, move, () => delete knob.dataset.dragging)
   }
 
   const scrollByKey = (event: KeyboardEvent) => {

@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/sidebar/sidebarMemory'
+import { followPointer } from '../../shell/kit/followPointer'
 import { fileManagerStore } from '../fileManagerStore'
 
 /** Long enough for the files to be painted once in their old place, from which they then slide. */
@@ -20,19 +21,10 @@ export function toggleSidebar(): void {
 
 /** From a press on the sidebar's edge, the edge follows the pointer until it is let go. */
 export function startSidebarResize(press: ReactPointerEvent<HTMLElement>): void {
-  press.preventDefault()
-  press.currentTarget.setPointerCapture(press.pointerId)
   fileManagerStore.setState({ sidebarResizing: true })
-  const resizing = new AbortController()
-  const { signal } = resizing
-  const move = ({ clientX }: PointerEvent) => {
-    fileManagerStore.setState({ sidebarWidth: limitSidebarWidth(clientX) })
-  }
-  const end = () => {
-    resizing.abort()
-    fileManagerStore.setState({ sidebarResizing: false })
-  }
-  window.addEventListener('pointermove', move, { signal })
-  window.addEventListener('pointerup', end, { signal })
-  window.addEventListener('pointercancel', end, { signal })
+  followPointer(
+    press,
+    ({ clientX }) => fileManagerStore.setState({ sidebarWidth: limitSidebarWidth(clientX) }),
+    () => fileManagerStore.setState({ sidebarResizing: false }),
+  )
 }

@@ -18,10 +18,10 @@ export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnail
   useLayoutEffect(() => {
     const place = host.current
     if (!place) return
-    if (!place.hasChildNodes() && !thumbnailPool.hasEquivalent(source)) {
+    if (!place.hasChildNodes() && !thumbnailPool.cache.hasEquivalent(source)) {
       const preview = document.createElement('canvas')
       preview.className = 'file-manager-thumbnail-image file-manager-thumbnail-preview-canvas'
-      if (thumbnailPool.paintPreview(source, preview)) place.append(preview)
+      if (thumbnailPool.cache.paintPreview(source, preview)) place.append(preview)
     }
     let hasArrived = false
     const release = thumbnailPool.acquire(

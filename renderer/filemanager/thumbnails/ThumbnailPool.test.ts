@@ -58,7 +58,7 @@ test('a picture that was given back is lent again at once, also in place of a sm
   const ready = vi.fn()
   pool.acquire(thumbnail('gallery'), ready, vi.fn())
   expect(ready).toHaveBeenCalledWith(fetched[0])
-  expect(pool.hasEquivalent(thumbnail('canvas'))).toBe(false)
+  expect(pool.cache.hasEquivalent(thumbnail('canvas'))).toBe(false)
 })
 
 test('everybody who waits hears of a failure once, and only the next one to ask tries anew', async () => {

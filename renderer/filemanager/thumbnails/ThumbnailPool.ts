@@ -1,10 +1,7 @@
-import { isAssetAddress } from '../../../contracts/assets/assetAddress'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { ThumbnailCache } from './ThumbnailCache'
 
 const limits = {
-  /** Decoded pictures that nobody shows, together and each. */
-  bytes: 256 * 1024 * 1024,
-  entries: 8192,
   /** Pictures being fetched, in all and while only less urgent ones wait. */
   concurrency: 12,
   readAheadConcurrency: 8,
@@ -14,17 +11,7 @@ const limits = {
   backgroundDecoding: 24,
   /** Pictures that are fetched before anybody asks for them. */
   speculative: 96,
-  previewBytes: 64 * 1024 * 1024,
-  previewEntries: 8192,
-  previewSize: 64,
 } as const
-
-/** Larger thumbnails that can stand in for a smaller one, the smallest first. */
-const largerVariants: Readonly<Record<string, readonly string[]>> = {
-  list: ['gallery', 'canvas', 'preview'],
-  gallery: ['canvas', 'preview'],
-  canvas: ['preview'],
-}
 
 interface Consumer {
   ready(image: HTMLImageElement): void
@@ -45,12 +32,11 @@ interface View {
 
 /**
  * Every thumbnail of the page, fetched and decoded. What scrolls back into view is painted at once; what is on
- * screen loads before what lies ahead, and that before the rest. A tiny copy outlives each picture.
+ * screen loads before what lies ahead, and that before the rest.
  */
 export class ThumbnailPool {
-  /** Decoded pictures that nobody shows, the longest unused first. */
-  private readonly idle = new Map<string, HTMLImageElement>()
-  private idleBytes = 0
+  /** Those that nobody shows at the moment. */
+  readonly cache = new ThumbnailCache()
   private readonly leased = new Map<string, number>()
   private readonly jobs = new Map<string, Job>()
   /** Not read ahead again, or each step of scrolling would ask for them anew. */
@@ -58,15 +44,13 @@ export class ThumbnailPool {
   private fetching = 0
   private decoding = 0
   private readonly views = new Map<object, View>()
-  private readonly previews = new Map<string, HTMLCanvasElement>()
-  private previewBytes = 0
   private isPumpScheduled = false
   private readonly hopeful = new Set<() => void>()
 
   /** Lends a picture, now or when it has loaded. The function that comes back returns it. */
   acquire(source: string, ready: (image: HTMLImageElement) => void, error: () => void): () => void {
     const consumer: Consumer = { ready, error }
-    const image = this.takeEquivalent(source)
+    const image = this.cache.take(source)
     if (image) {
       this.lease(source, consumer, image)
     } else {
@@ -78,15 +62,11 @@ export class ThumbnailPool {
       if (consumer.image) {
         this.countLeased(source, -1)
         consumer.image.remove()
-        this.retain(source, consumer.image)
+        this.cache.keep(source, consumer.image)
         consumer.image = undefined
       }
       this.prune()
     }
-  }
-
-  hasEquivalent(source: string): boolean {
-    return equivalentSources(source).some((equivalent) => this.idle.has(equivalent))
   }
 
   /** Says what a view shows and what lies ahead of it, nearest first. */
@@ -117,71 +97,6 @@ export class ThumbnailPool {
     for (const tryAgain of [...this.hopeful]) tryAgain()
   }
 
-  /** Draws the tiny copy of a picture that has been seen before; answers whether there is one. */
-  paintPreview(source: string, canvas: HTMLCanvasElement): boolean {
-    const key = previewKey(source)
-    const preview = this.previews.get(key)
-    if (!preview) return false
-    moveToEnd(this.previews, key, preview)
-    canvas.width = preview.width
-    canvas.height = preview.height
-    canvas.getContext('2d')?.drawImage(preview, 0, 0)
-    return true
-  }
-
-  private takeEquivalent(source: string): HTMLImageElement | undefined {
-    for (const equivalent of equivalentSources(source)) {
-      const image = this.take(equivalent)
-      if (image) return image
-    }
-    return undefined
-  }
-
-  private take(source: string): HTMLImageElement | undefined {
-    const image = this.idle.get(source)
-    if (image) {
-      this.idle.delete(source)
-      this.idleBytes -= countBytes(image)
-    }
-    return image
-  }
-
-  private retain(source: string, image: HTMLImageElement): void {
-    const bytes = countBytes(image)
-    if (!image.complete || bytes === 0 || bytes > limits.bytes) return
-    this.take(source)
-    this.idle.set(source, image)
-    this.idleBytes += bytes
-    while (this.idleBytes > limits.bytes || this.idle.size > limits.entries) {
-      const [oldest = ''] = this.idle.keys()
-      const evicted = this.take(oldest)
-      if (evicted) this.rememberPreview(oldest, evicted)
-    }
-  }
-
-  private rememberPreview(source: string, image: HTMLImageElement): void {
-    const key = previewKey(source)
-    const known = this.previews.get(key)
-    if (known) {
-      moveToEnd(this.previews, key, known)
-      return
-    }
-    const { naturalWidth: width, naturalHeight: height } = image
-    const scale = Math.min(1, limits.previewSize / Math.max(width, height))
-    const preview = document.createElement('canvas')
-    preview.width = Math.max(1, Math.round(width * scale))
-    preview.height = Math.max(1, Math.round(height * scale))
-    preview.getContext('2d')?.drawImage(image, 0, 0, preview.width, preview.height)
-    this.previews.set(key, preview)
-    this.previewBytes += preview.width * preview.height * 4
-    while (this.previewBytes > limits.previewBytes || this.previews.size > limits.previewEntries) {
-      const [oldest] = this.previews
-      if (!oldest) break
-      this.previews.delete(oldest[0])
-      this.previewBytes -= oldest[1].width * oldest[1].height * 4
-    }
-  }
-
   private lease(source: string, consumer: Consumer, image: HTMLImageElement): void {
     consumer.image = image
     this.countLeased(source, 1)
@@ -209,8 +124,8 @@ export class ThumbnailPool {
     for (const { visible, ahead } of this.views.values()) {
       for (const source of [...visible, ...ahead]) {
         const isKnown = this.leased.has(source) || this.jobs.has(source) || this.failed.has(source)
-        if (!source || isKnown || this.hasEquivalent(source)) continue
-        if (!visible.has(source) && this.previews.has(previewKey(source))) continue
+        if (!source || isKnown || this.cache.hasEquivalent(source)) continue
+        if (!visible.has(source) && this.cache.hasPreview(source)) continue
         if (budget <= 0) return
         budget -= 1
         this.findJob(source)
@@ -264,7 +179,7 @@ export class ThumbnailPool {
 
   private async load(job: Job): Promise<void> {
     job.running = true
-    let image = this.takeEquivalent(job.source)
+    let image = this.cache.take(job.source)
     if (!image) {
       image = document.createElement('img')
       this.fetching += 1
@@ -296,8 +211,8 @@ export class ThumbnailPool {
       // A picture stands in one place only, so each further one gets a picture of its own.
       for (const consumer of others) this.findJob(source).consumers.add(consumer)
       this.lease(source, first, image)
-    } else if (!this.idle.has(source)) {
-      this.retain(source, image)
+    } else if (!this.cache.has(source)) {
+      this.cache.keep(source, image)
     }
     this.schedulePump()
   }
@@ -316,27 +231,4 @@ function fetchPicture(image: HTMLImageElement, source: string): Promise<boolean>
     image.onerror = null
     return hasLoaded as boolean
   })
-}
-
-/** The source itself, then larger thumbnails of the same picture. */
-function equivalentSources(source: string): readonly string[] {
-  const variant = isAssetAddress(source) && /[?&]variant=(\w+)/.exec(source)?.[1]
-  const larger = variant && largerVariants[variant]
-  if (!larger) return [source]
-  return [source, ...larger.map((other) => source.replace(`variant=${variant}`, `variant=${other}`))]
-}
-
-/** Equal for all sizes and retries of one content. */
-function previewKey(source: string): string {
-  if (!isAssetAddress(source)) return source
-  return source.replace(/(?<=[?&])(?:variant|thumbnail|retry)=[^&]*&?/g, '').replace(/[?&]$/, '')
-}
-
-function countBytes(image: HTMLImageElement): number {
-  return image.naturalWidth * image.naturalHeight * 4
-}
-
-function moveToEnd<Key, Value>(map: Map<Key, Value>, key: Key, value: Value): void {
-  map.delete(key)
-  map.set(key, value)
 }

@@ -7,6 +7,7 @@ import {
   queueViewportDirect,
 } from '../../canvas/camera/viewportMotion'
 import { getBounds } from '../../canvascore/layout/bounds'
+import { followPointer } from '../../shell/kit/followPointer'
 import { t } from '../../shell/language/t'
 import { useVisibleElements } from '../visibleElements'
 import './CanvasVirtualScrollbar.css'
@@ -60,25 +61,12 @@ export function CanvasVirtualScrollbar() {
     press.stopPropagation()
     const start = readMetrics()
     if (press.button !== 0 || !start) return
-    press.preventDefault()
-    const knob = press.currentTarget
-    knob.setPointerCapture(press.pointerId)
-    const dragging = new AbortController()
-    const { signal } = dragging
-    const move = ({ pointerId, clientY }: globalThis.PointerEvent) => {
-      if (pointerId !== press.pointerId) return
+    const move = ({ clientY }: globalThis.PointerEvent) => {
       queueViewportDirect(
         scrollToThumb(getCurrentViewport(), start, start.thumbTop + clientY - press.clientY),
       )
     }
-    const end = ({ pointerId }: globalThis.PointerEvent) => {
-      if (pointerId !== press.pointerId) return
-      dragging.abort()
-      flushViewportDirect()
-    }
-    knob.addEventListener('pointermove', move, { signal })
-    knob.addEventListener('pointerup', end, { signal })
-    knob.addEventListener('pointercancel', end, { signal })
+    followPointer(press, move, flushViewportDirect)
   }
 
   return (

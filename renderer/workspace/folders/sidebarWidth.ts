@@ -6,6 +6,7 @@ import {
   writeSidebarOpen,
   writeSidebarWidth,
 } from '../../canvascore/sidebar/sidebarMemory'
+import { followPointer } from '../../shell/kit/followPointer'
 import { workspaceStore } from '../workspaceStore'
 
 /** Dragged to less, the sidebar folds away. */
@@ -21,19 +22,9 @@ export function toggleSidebar(): void {
 
 /** From a press on the sidebar's edge, the edge follows the pointer until it is let go. */
 export function startSidebarResize(press: ReactPointerEvent<HTMLElement>): void {
-  press.preventDefault()
   const offset = workspaceStore.getState().sidebarWidth - press.clientX
   workspaceStore.setState({ sidebarResizing: true })
-  const resizing = new AbortController()
-  const { signal } = resizing
-  const move = ({ clientX }: PointerEvent) => dragTo(clientX + offset)
-  const end = () => {
-    resizing.abort()
-    settle()
-  }
-  window.addEventListener('pointermove', move, { signal })
-  window.addEventListener('pointerup', end, { signal })
-  window.addEventListener('pointercancel', end, { signal })
+  followPointer(press, ({ clientX }) => dragTo(clientX + offset), settle)
 }
 
 function dragTo(width: number) {
