@@ -183,7 +183,7 @@ it('saves as a new version, or beside the source, and leaves no temporary file',
   expect(readdirSync(join(library.contentStoreBaseRoot, project.id, 'edits'))).toEqual([])
 })
 
-it('puts only the first of two edits of the same version in place', async () => {
+it('puts only one of two edits of the same version in place', async () => {
   await indexFile(library, project, 'one.png', await paint().png().toBuffer())
   const { id: assetId, workingVersionId } = library.assetAt(project, 'one.png')
   const edits = [40, 50].map((width) =>
