@@ -36,6 +36,14 @@ const choose = async (...files: string[]) => {
   await button('框选和批量选择').click()
   for (const file of files) await card(file).click()
 }
+/** Leaves room for a few letters at most. */
+function fillStorage() {
+  for (let size = 2 ** 23; size >= 1; size /= 2) {
+    try {
+      localStorage.setItem(`${size}`, ' '.repeat(size))
+    } catch {}
+  }
+}
 
 test('a file gets another name by F2, keeps its kind, and is not lost when the name is taken', async () => {
   await card('arches').focus()
@@ -76,8 +84,11 @@ test('files that can not go to the trash stay, and so does the question until a 
   await page.getByRole('alert').waitFor()
   expect(readdirSync(library)).toHaveLength(6)
   rmSync(trash)
+  await dialog.getByText('记住选择，不再提示').click()
+  await page.evaluate(fillStorage)
   await confirm.click()
   await dialog.waitFor({ state: 'detached' })
+  await page.evaluate(() => localStorage.clear())
   for (const name of ['bottles', 'capsules', 'lamp']) await card(name).waitFor({ state: 'detached' })
   expect(readdirSync(library).sort()).toEqual(['fjord.jpg', 'gate.jpg', 'stones.jpg'])
   await page.keyboard.press('Escape')
