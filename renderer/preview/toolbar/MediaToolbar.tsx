@@ -86,6 +86,7 @@ function SeekSlider({ label, isReady }: { readonly label: string; readonly isRea
         aria-valuetext={text}
         onPointerDown={(event) => {
           event.preventDefault()
+          event.currentTarget.focus({ preventScroll: true })
           event.currentTarget.setPointerCapture(event.pointerId)
           seek(event)
         }}

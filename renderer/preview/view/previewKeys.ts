@@ -1,3 +1,4 @@
+import { isEditable } from '../../shell/kit/isEditable'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { getMedia, togglePlayback } from './mediaPlayback'
 import { zoomBy } from './zoomAndPan'
@@ -22,13 +23,13 @@ export interface PreviewKeyActions {
   step(offset: 1 | -1): void
 }
 
-/** Every key of the preview but those of its fields and sliders, which answer themselves. */
+/** Every key of the preview but those that its fields and sliders answer themselves. */
 export function usePreviewKeys(isOpen: boolean, { close, deleteFile, step }: PreviewKeyActions): void {
   const askToDelete = deleteFile && once(deleteFile)
   const next = () => step(1)
   const previous = () => step(-1)
   useKeyLayer(isOpen, {
-    ignores: answersItself,
+    ignores: isEditable,
     first: {
       escape: once(close),
       delete: askToDelete,
@@ -36,19 +37,14 @@ export function usePreviewKeys(isOpen: boolean, { close, deleteFile, step }: Pre
       'mod+backspace': askToDelete,
       space: (event) => getMedia() !== null && (event.repeat || togglePlayback()),
       ...zoomKeys,
-      arrowright: next,
-      arrowdown: next,
-      arrowleft: previous,
-      arrowup: previous,
     },
+  })
+  useKeyLayer(isOpen, {
+    ignores: (target) => isEditable(target) || isSlider(target),
+    first: { arrowright: next, arrowdown: next, arrowleft: previous, arrowup: previous },
   })
 }
 
-function answersItself(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable ||
-      target.matches('input, textarea') ||
-      target.closest('[role=slider]') !== null)
-  )
+function isSlider(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[role=slider]') !== null
 }
