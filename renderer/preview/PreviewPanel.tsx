@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CanvasAssetVersion, CanvasImageElement } from '../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../canvascore/organize/organizeEntry'
+import { foundKinds } from '../canvascore/previews/foundKinds'
 import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
 import { hasGraphicsCard } from '../shell/kit/hasGraphicsCard'
 import { joinClasses } from '../shell/kit/joinClasses'
@@ -47,8 +48,9 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
 
   // A version is shown until the file itself gets other content.
   const language = useAppLanguage()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a stand-in has words on it.
-  const own = useMemo(() => getPreviewSources(element), [element, language])
+  const found = useStore(foundKinds, (kinds) => kinds[element.previewSrc || element.src])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a stand-in has words on it, and a card can find a figure.
+  const own = useMemo(() => getPreviewSources(element), [element, language, found])
   const [previewed, setPreviewed] = useState<{ over: string; version: CanvasAssetVersion } | null>(null)
   const version = previewed?.over === own.contentKey ? previewed.version : undefined
   const sources = useMemo(() => {

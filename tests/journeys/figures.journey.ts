@@ -75,6 +75,12 @@ test('cards show figures, and a stand-in for those that cannot be read', async (
   }
 })
 
+test('a figure that is found only by its content plays, too', async () => {
+  await open('hero.json')
+  await button('暂停动作').waitFor()
+  await close()
+})
+
 test('a figure plays, pauses, does something else and follows the tools', async () => {
   await open('灯笼')
   await button('暂停动作').waitFor()

@@ -1,4 +1,5 @@
 import type { CanvasImageElement } from '../model/canvasElement'
+import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
 
 /**
@@ -32,5 +33,9 @@ export async function drawNodePreview(
 ): Promise<HTMLCanvasElement | null> {
   const draw = await drawings[kind]?.()
   const drawn = (await draw?.(element, address, signal)) ?? null
-  return typeof drawn === 'string' ? drawNodePreview(drawn, element, address, signal) : drawn
+  if (typeof drawn !== 'string') return drawn
+  const picture = await drawNodePreview(drawn, element, address, signal)
+  // Without its pictures, a figure can only be read as a text.
+  if (picture) foundKinds.setState({ [address]: drawn })
+  return picture
 }

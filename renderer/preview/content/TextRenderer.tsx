@@ -5,6 +5,7 @@ import {
   TEXT_PREVIEW_MAX_BYTES,
   type TextPreview,
 } from '../../canvascore/previews/readPreviewText'
+import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
 import { MarkdownDocument } from '../markdown/MarkdownDocument'
@@ -36,19 +37,21 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
   }, [src, callbacks])
 
   useReading(view, isShown)
+  const extension = fileExtension(getAssetKindSource(element))
+  // Its card finds out whether it is a figure, which is then shown in place of the text.
+  useCanvasNodePreview(element, extension === 'json')
 
   const note = preview?.truncated && (
     <p className="preview-text-note">
       {t('文件较大，仅显示前')} {Math.round(TEXT_PREVIEW_MAX_BYTES / 1024)} KB
     </p>
   )
-  const isMarkdown = fileExtension(getAssetKindSource(element)) === 'md'
   return (
     <RuntimeFrame visible={isShown}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
       <div ref={view} className="long-document preview-text" role="document" aria-label={name} tabIndex={0}>
         {preview &&
-          (isMarkdown ? (
+          (extension === 'md' ? (
             <MarkdownDocument text={preview.text} note={note} />
           ) : (
             <article className="preview-text-column" aria-label={t('文本文件')}>

@@ -40,7 +40,7 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
   const path = version?.originalName || getAssetKindSource(element)
   const source = isVideoSource(src) ? src : previewSrc || src
   const strategy = resolvePreviewStrategy(element, source)
-  const contentKey = [element.id, readAssetAddress(source)?.revision ?? source].join(' ')
+  const contentKey = [element.id, strategy.content, readAssetAddress(source)?.revision ?? source].join(' ')
   const showOnly = (address: string, key = contentKey): PreviewSources => ({
     strategy,
     addresses: [address],

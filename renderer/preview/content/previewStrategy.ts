@@ -10,6 +10,7 @@ import {
   isSpineFile,
   isTextFile,
 } from '../../canvascore/organize/fileKinds'
+import { foundKinds } from '../../canvascore/previews/foundKinds'
 
 export type PreviewContentKind =
   'image' | 'video' | 'audio' | 'pdf' | 'text' | 'model' | 'spine' | 'dragonbones'
@@ -71,5 +72,8 @@ const rules: readonly (readonly [PreviewContentKind, (path: string, source: stri
 
 export function resolvePreviewStrategy(element: CanvasImageElement, source: string): PreviewStrategy {
   const path = getAssetKindSource(element)
+  // What its card has found in a file counts for its versions, too.
+  const found = foundKinds.getState()[element.previewSrc || element.src]
+  if (found === 'spine' || found === 'dragonbones') return STRATEGIES[found]
   return STRATEGIES[rules.find(([, holds]) => holds(path, source))?.[0] ?? 'image']
 }
