@@ -1,3 +1,4 @@
+import { SETTINGS_WINDOW_SIZE } from '../../../contracts/application/settingsWindowSize'
 import type { DesktopWindow } from '../../desktop/DesktopShell'
 import type { AnswerChannel } from '../answerChannel'
 import { getWindowBackground } from '../application/applicationTheme'
@@ -9,9 +10,6 @@ import {
   type WindowSurroundings,
 } from './rendererWindow'
 import { keepTrafficLightsHidden } from './trafficLights'
-
-/** Of the page, without any frame. */
-const SETTINGS_WINDOW_SIZE = { width: 650, height: 520 }
 
 /** There is at most one, opened from the pages or the menu. */
 export class SettingsWindow {

@@ -41,7 +41,7 @@ export interface CollectionFrame {
   readonly ratios: ReadonlyMap<string, number>
 }
 
-const LIST_ROW_HEIGHT = 68
+export const LIST_ROW_HEIGHT = 68
 export const GROUP_HEADING_HEIGHT = 44
 const GROUP_DISTANCE = 20
 

@@ -12,6 +12,7 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { formatFileSize } from '../../shell/language/fileSizeText'
 import { t } from '../../shell/language/t'
 import { formatFileTime } from '../../shell/language/timeText'
+import { LIST_ROW_HEIGHT } from '../collections/collectionRows'
 import './FileManagerListRow.css'
 import { FileThumbnail } from './FileThumbnail'
 import { useFileItem } from './useFileItem'
@@ -44,7 +45,7 @@ export const FileManagerListRow = memo(function FileManagerListRow({
         item.isPointedAt && 'file-row-raised',
         item.isFocused && 'file-row-focused',
       )}
-      style={{ top }}
+      style={{ top, height: LIST_ROW_HEIGHT }}
     >
       {/* All of the row answers. The label replaces what the button holds, so the rest is told as its description. */}
       <button

@@ -79,10 +79,10 @@ function Thumbnail({
   const scale = (frameHeight ?? 0) / (element.asset.sourceHeight ?? Number.POSITIVE_INFINITY)
   return (
     <span
+      // The sign in the middle of a stand-in stays large in a narrow frame.
+      data-fit={layoutMode === 'square' || hasStandIn || isNearlyFilled ? 'cover' : 'contain'}
       className={joinClasses(
         'file-manager-thumbnail',
-        // The sign in the middle of a stand-in stays large in a narrow frame.
-        (layoutMode === 'square' || hasStandIn || isNearlyFilled) && 'is-cover',
         hasStandIn && 'is-stand-in',
         drawing && layoutMode === 'square' && isRead(drawing) && 'shows-beginning',
         compact && 'is-compact',

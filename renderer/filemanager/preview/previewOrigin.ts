@@ -12,9 +12,9 @@ interface Rectangle extends Size {
 
 /** Where an item's picture lies on screen and what it shows, so that a preview can grow out of it. */
 export function getFileManagerPreviewOrigin(button: HTMLElement, assetId: string): PreviewOpenOrigin {
-  const frame = button.querySelector<HTMLElement>('.file-manager-thumbnail')
-  const image = button.querySelector<HTMLImageElement>('img.file-manager-thumbnail-image')
-  const canvas = button.querySelector<HTMLCanvasElement>('.file-manager-thumbnail-preview-canvas')
+  const frame = button.querySelector<HTMLElement>('[data-fit]')
+  const image = button.querySelector('img')
+  const canvas = button.querySelector('canvas')
   const isLoaded = image?.complete && image.naturalWidth > 0
   // A canvas of one pixel only holds the colour that stands in for the picture.
   const drawn = canvas && canvas.width > 1 && canvas.height > 1 ? canvas : undefined
@@ -23,7 +23,7 @@ export function getFileManagerPreviewOrigin(button: HTMLElement, assetId: string
     : drawn
 
   const box = (frame ?? button).getBoundingClientRect()
-  const objectFit = frame?.classList.contains('is-cover') ? 'cover' : 'contain'
+  const objectFit = frame?.dataset.fit === 'cover' ? 'cover' : 'contain'
   const { left, top, width, height } =
     picture && objectFit === 'contain' ? getImageContentRect(box, picture, objectFit) : box
   return {

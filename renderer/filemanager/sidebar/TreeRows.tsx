@@ -6,7 +6,7 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
-import type { AssetTreeRow, FolderTreeRow } from './flattenTree'
+import { type AssetTreeRow, type FolderTreeRow, ROW_HEIGHT } from './flattenTree'
 import { getFolderAssetIds } from './folderTree'
 import { OverflowMarquee } from './OverflowMarquee'
 import './TreeRows.css'
@@ -184,7 +184,7 @@ function TreeRow({ label, visible, onToggleVisible, onHover, place, className, c
     <div
       {...ROW}
       className={joinClasses('tree-row', place && 'tree-row-placed', className)}
-      style={place}
+      style={{ ...place, height: ROW_HEIGHT }}
       onPointerEnter={onHover && (() => onHover(true))}
       onPointerLeave={onHover && (() => onHover(false))}
     >

@@ -1,7 +1,7 @@
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { FolderTreeNode } from './folderTree'
 
-const ROW_HEIGHT = 28
+export const ROW_HEIGHT = 28
 /** Parts an open folder from its first subfolder. */
 const FOLDER_CHILD_GAP = 8
 const LOOSE_ASSET_GAP = 6

@@ -148,7 +148,7 @@ function OptionList() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice comes to the middle.
   useEffect(() => {
     const timer = setTimeout(
-      () => scrollElementToContainerCenter(list.current?.querySelector('.dial-active, .filter-card-chosen')),
+      () => scrollElementToContainerCenter(list.current?.querySelector('[aria-pressed="true"]')),
       50,
     )
     return () => clearTimeout(timer)

@@ -11,7 +11,6 @@ import { useDialogFocus } from './useDialogFocus'
 import { useLatest } from './useLatest'
 import { usePresence } from './usePresence'
 
-const EXIT_DURATION = 150
 const MARGIN = 8
 /** Between a menu and the one that a row of it opens, whose names are cut at this width. */
 const GROUP_GAP = 10
@@ -65,7 +64,7 @@ export interface ContextMenuProps {
 export function ContextMenu({ place, items, onClose, label, heading, className }: ContextMenuProps) {
   const open = place !== null
   const menu = useRef<HTMLDivElement>(null)
-  const { mounted, visible } = usePresence(open, EXIT_DURATION)
+  const { mounted, visible } = usePresence(open, '--time-appear')
   useDialogFocus(menu, open, mounted)
   useKeyLayer(open, {
     covers: true,

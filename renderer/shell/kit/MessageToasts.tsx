@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { localizeSystemText, t } from '../language/t'
 import { AlertCircle, CheckCircle2, X } from './icons'
@@ -82,6 +82,7 @@ function MessageToast({ message, onClose }: MessageToastProps) {
     <div
       className={joinClasses('message-toast', `message-toast-${tone}`, isLeaving && 'message-toast-leaving')}
       role={tone === 'error' ? 'alert' : 'status'}
+      style={{ '--leaving': `${LEAVING_DURATION}ms` } as CSSProperties}
       onPointerEnter={() => setHeld(true)}
       onPointerLeave={() => setHeld(false)}
     >

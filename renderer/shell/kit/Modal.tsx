@@ -14,9 +14,6 @@ import type { ShortcutKeys } from './shortcuts'
 import { keepTabInside, useDialogFocus } from './useDialogFocus'
 import { usePresence } from './usePresence'
 
-/** Length of the exit, in milliseconds; equal to `--time-appear`. */
-export const MODAL_EXIT_DURATION = 180
-
 export interface ModalProps {
   open: boolean
   /** The user wishes to close: Escape, a click beside the panel, the close button. The host then changes `open`. */
@@ -46,7 +43,7 @@ export function Modal(props: ModalProps) {
   const { open, onClose, onAfterClose, firstKeys } = props
   useAppLanguage()
   const panel = useRef<HTMLDivElement>(null)
-  const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION, onAfterClose)
+  const { mounted, visible } = usePresence(open, '--time-appear', onAfterClose)
   useDialogFocus(panel, open, mounted)
   useBodyWithoutScrolling(mounted)
   useKeyLayer(open, {

@@ -4,8 +4,13 @@ import { useLatest } from './useLatest'
 /**
  * Keeps something in the page while it fades out. `mounted`: it is in the page; `visible`: it has its open look.
  * `onGone` hears when it has left.
+ * The exit takes as long as the styles say by this name, or so many milliseconds.
  */
-export function usePresence(open: boolean, exitDuration: number, onGone?: () => void) {
+export function usePresence(
+  open: boolean,
+  exitDuration: '--time-appear' | '--time-travel' | number,
+  onGone?: () => void,
+) {
   const [mounted, setMounted] = useState(false)
   const [visible, setVisible] = useState(false)
   const latestOnGone = useLatest(onGone)
@@ -24,12 +29,20 @@ export function usePresence(open: boolean, exitDuration: number, onGone?: () => 
   useLayoutEffect(() => {
     if (open || !mounted) return
     setVisible(false)
-    const timer = setTimeout(() => {
-      setMounted(false)
-      latestOnGone.current?.()
-    }, exitDuration)
+    const timer = setTimeout(
+      () => {
+        setMounted(false)
+        latestOnGone.current?.()
+      },
+      typeof exitDuration === 'number' ? exitDuration : readStyleTime(exitDuration),
+    )
     return () => clearTimeout(timer)
   }, [open, mounted, exitDuration, latestOnGone])
 
   return { mounted, visible: open && visible }
+}
+
+function readStyleTime(name: string): number {
+  const text = getComputedStyle(document.documentElement).getPropertyValue(name)
+  return Number.parseFloat(text) * (text.endsWith('ms') ? 1 : 1000)
 }

@@ -1,9 +1,10 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { SETTINGS_WINDOW_SIZE } from '../../../contracts/application/settingsWindowSize'
 import { joinClasses } from '../kit/joinClasses'
 import { keepEventsInside } from '../kit/keepEventsInside'
 import { useKeyLayer } from '../kit/keyLayers'
-import { MODAL_EXIT_DURATION, useBodyWithoutScrolling } from '../kit/Modal'
+import { useBodyWithoutScrolling } from '../kit/Modal'
 import { keepTabInside, useDialogFocus } from '../kit/useDialogFocus'
 import { usePresence } from '../kit/usePresence'
 import { useAppLanguage } from '../language/appLanguage'
@@ -12,9 +13,6 @@ import { SettingsLayout } from './SettingsLayout'
 import './SettingsModal.css'
 import { useSettingsStore } from './settingsStore'
 import { normalizeTab } from './settingsTabs'
-
-/** Also the size of the settings' own window, which the main process sets. */
-export const SETTINGS_WINDOW_SIZE = { width: 650, height: 520 } as const
 
 export interface SettingsModalProps {
   open: boolean
@@ -38,7 +36,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
   useAppLanguage()
   const store = useSettingsStore(initialTab)
   const panel = useRef<HTMLDivElement>(null)
-  const { mounted, visible } = usePresence(open, MODAL_EXIT_DURATION)
+  const { mounted, visible } = usePresence(open, '--time-appear')
   useBodyWithoutScrolling(mounted)
   useDialogFocus(panel, open, mounted)
   useKeyLayer(open, {

@@ -14,9 +14,6 @@ import { navigateFolderScope } from './navigateFolderScope'
 import { startSidebarResize } from './sidebarWidth'
 import { selectElementFromStructure, toggleElementsVisibility } from './structureActions'
 
-/** Until it has slid out, a closing sidebar keeps its content. */
-const SLIDE_DURATION = 220
-
 const noElements: readonly CanvasElement[] = []
 
 export interface WorkspaceSidebarProps {
@@ -29,7 +26,8 @@ export interface WorkspaceSidebarProps {
 /** The spaces, and what lies on the open one's board in its folders. */
 export function WorkspaceSidebar(props: WorkspaceSidebarProps) {
   const isOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
-  const { mounted } = usePresence(isOpen, SLIDE_DURATION)
+  // Until it has slid out, a closing sidebar keeps its content.
+  const { mounted } = usePresence(isOpen, '--time-travel')
   return <ResizableSidebar>{mounted && <Structure {...props} />}</ResizableSidebar>
 }
 
