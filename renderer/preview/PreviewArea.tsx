@@ -31,7 +31,8 @@ export interface PreviewAreaProps {
 /** The content, and what the pointer does with it. */
 export function PreviewArea(props: PreviewAreaProps) {
   const { element, sources, onStep } = props
-  const { immersive } = sources.strategy
+  const { immersive, content } = sources.strategy
+  const keepsPlace = content === 'text' || content === 'pdf'
   const { sourceWidth, sourceHeight } = element.asset
   const area = useRef<HTMLDivElement>(null)
   const stage = useRef<HTMLDivElement>(null)
@@ -69,7 +70,7 @@ export function PreviewArea(props: PreviewAreaProps) {
     >
       <div ref={stage} className="preview-stage">
         <PreviewContent
-          key={sources.strategy.content === 'text' ? element.id : sources.contentKey}
+          key={keepsPlace ? element.id : sources.contentKey}
           element={element}
           lastElementId={lastElementId}
           name={props.name}

@@ -51,7 +51,7 @@ export function PreviewContent(props: PreviewContentProps) {
   const { content, defaultZoom, failureMessage } = sources.strategy
   const status = useStore(previewStore, (state) => state.status)
   const [shown, setShown] = useState({ sources, attempt: 0 })
-  // A text is read again in its place, which keeps it scrolled.
+  // A text or PDF is read again in its place, which keeps it scrolled.
   if (shown.sources.contentKey !== sources.contentKey) setShown({ sources, attempt: 0 })
   const latestSources = useLatest(sources)
   const src = shown.sources.addresses[shown.attempt] ?? ''
@@ -69,7 +69,8 @@ export function PreviewContent(props: PreviewContentProps) {
       <ContentStart
         key={shown.sources.contentKey}
         lastElementId={lastElementId}
-        elementId={element.id}
+        // A text that turns out to be a figure is looked at in another way.
+        elementId={`${element.id} ${content}`}
         contentSize={recordedSize}
         zoom={defaultZoom}
       />

@@ -38,7 +38,7 @@ export function usePdfScrolling({ view, surface, column }: PdfElements, layout: 
     // Another width of the window keeps the place in the text.
     middle.current = {
       x: (middle.current.x * layout.width) / shown.current.width,
-      y: (middle.current.y * layout.total) / shown.current.total,
+      y: (middle.current.y * layout.slot) / shown.current.slot,
     }
     shown.current = layout
     place()
