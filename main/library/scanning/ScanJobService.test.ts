@@ -218,6 +218,32 @@ test('a folder that another program renames keeps the versions of its files, als
   expect(library.assetAt(project, 'stays.txt').id).not.toBe(library.assetAt(project, 'link.txt').id)
 })
 
+test('files whose names others have taken keep their versions, and one that replaces another is its new content', async () => {
+  const names = ['final/a.txt', 'draft/a.txt', 'left.txt', 'right-.txt', 'logo.txt', 'new logo.txt']
+  for (const name of names) write(name)
+  await scan()
+  const ids = new Map(names.map((name) => [name, library.assetAt(project, name).id]))
+  const rename = (from: string, to: string) => renameSync(inSpace(from), inSpace(to))
+  rename('final', 'final, old')
+  rename('draft', 'final')
+  rename('left.txt', 'aside.txt')
+  rename('right-.txt', 'left.txt')
+  rename('aside.txt', 'right-.txt')
+  rename('new logo.txt', 'logo.txt')
+  await scan()
+  const follow = (path: string) => {
+    const { id, versions } = library.assetAt(project, path)
+    return [path, id, versions.length]
+  }
+  expect(['final, old/a.txt', 'final/a.txt', 'right-.txt', 'left.txt', 'logo.txt'].map(follow)).toEqual([
+    ['final, old/a.txt', ids.get('final/a.txt'), 1],
+    ['final/a.txt', ids.get('draft/a.txt'), 1],
+    ['right-.txt', ids.get('left.txt'), 1],
+    ['left.txt', ids.get('right-.txt'), 1],
+    ['logo.txt', ids.get('logo.txt'), 2],
+  ])
+})
+
 test('a file that is deleted and made anew has its content stored too', async () => {
   write('a.txt', 'first')
   await scan()

@@ -23,6 +23,8 @@ export class ScanRecorder {
   /** As they were when the scan began. */
   readonly #knownFiles = new Map<string, FileIndexEntry>()
   readonly #listedPaths = new Set<string>()
+  /** Whose file has been followed to another place. */
+  readonly #leftPaths = new Set<string>()
   /** Known files that have changed: until they have been read again, people see what was known of them. */
   readonly #changedFiles = new Map<string, ScannedFile>()
 
@@ -112,12 +114,13 @@ export class ScanRecorder {
     const known = this.#knownFiles.get(sourcePath)
     if (!known) return
     // Either may have been renamed, replaced or thrown away here since the scan began.
-    const isStillSo = [sourcePath, targetPath].every((path) => {
-      const file = this.#files.getByRelativePath(this.#projectId, path)
-      return file && isUnchanged(file, known)
-    })
-    if (!isStillSo) return
+    const [source, target] = [sourcePath, targetPath].map((path) =>
+      this.#files.getByRelativePath(this.#projectId, path),
+    )
+    const isFree = this.#leftPaths.has(targetPath) || !this.#listedPaths.has(targetPath)
+    if (!source || !isUnchanged(source, known) || !(target ? isUnchanged(target, known) : isFree)) return
     this.#assetVersions.moveSourcePath(this.#projectId, sourcePath, targetPath)
+    this.#leftPaths.add(sourcePath)
     this.#knownFiles.set(targetPath, { ...known, relativePath: targetPath })
   }
 
