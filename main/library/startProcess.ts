@@ -22,6 +22,8 @@ export function startProcess(name: string, callerUrl: string, values: readonly s
     serialization: 'advanced',
     execArgv: isBuilt ? [] : ['--import', 'tsx'],
   })
+  // One that can't be started has none; its listeners hear why.
+  child.send ??= () => false
   running.add(child)
   const forget = () => running.delete(child)
   // Without a listener, one that can't be started would end the application.

@@ -24,6 +24,11 @@ export interface PageServerOptions {
   readonly reportLoadFailure: (windowId: number, status: number, reason: string) => void
 }
 
+/** All windows together need a few dozen. */
+const MAXIMUM_CONNECTIONS = 1000
+/** In milliseconds. Anybody on this machine can knock and say nothing. */
+const LIMITS = { headersTimeout: 5000, connectionsCheckingInterval: 1000, keepAliveTimeout: 60_000 }
+
 /** How long a picture may keep its connection waiting. */
 const TURN_MILLISECONDS = 100
 /** The engine follows twenty redirects of one request. */
@@ -79,8 +84,8 @@ export class PageServer {
   })
 
   constructor(private readonly options: PageServerOptions) {
-    this.server = createServer((request, response) => void this.answer(request, response))
-    this.server.keepAliveTimeout = 60_000
+    this.server = createServer(LIMITS, (request, response) => void this.answer(request, response))
+    this.server.maxConnections = MAXIMUM_CONNECTIONS
     this.server.on('upgrade', (request, socket, head) => {
       // Anybody on this machine can knock and go away again.
       socket.on('error', () => {})
@@ -107,7 +112,11 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.on('error', () => {})
-    if (!this.options.access.allows(request)) return refuse(response, 403)
+    if (!this.options.access.allows(request)) {
+      // Strangers must not hold the connections that our own pages need.
+      response.setHeader('Connection', 'close')
+      return refuse(response, 403)
+    }
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405)
     try {
       await this.route(request, response)
