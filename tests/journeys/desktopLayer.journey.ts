@@ -181,12 +181,14 @@ test('the page stays where it is: links to the web go to the system, all else is
     link.textContent = 'link'
     document.body.append(link)
   })
-  for (const target of ['https://example.com/?a=1&b=2', 'file:///etc/passwd']) {
+  const mail = 'mailto:ann@example.com?subject=Two%20words'
+  for (const target of [`${mail}&attach=/etc/passwd`, 'https://example.com/?a=1&b=2', 'file:///etc/passwd']) {
     await page.evaluate((href) => document.querySelector('a')?.setAttribute('href', href), target)
     await page.click('a')
   }
   await page.evaluate(() => location.assign('http://example.com/'))
   await waitFor('the link to open', () => readNotes().includes('opened https://example.com/?a=1&b=2\n'))
+  await waitFor('the mail', () => readNotes().includes(`opened ${mail}\n`))
   expect(readNotes()).not.toContain('passwd')
   expect(page.url()).toBe(address)
   await waitFor('other pages to go', () => page.context().pages().length === 2)

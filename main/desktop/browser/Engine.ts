@@ -33,7 +33,7 @@ export class Engine {
 
   static async start(options: EngineOptions): Promise<Engine> {
     const { browser, version } = await startBrowser(options.profileFolder, [
-      `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host}:80 127.0.0.1:${options.pagePort}`,
+      `--host-resolver-rules=${describeHosts(options.pagePort)}`,
       `--class=${options.applicationName}`,
       ...readDebugFlags(),
     ])
@@ -91,6 +91,14 @@ export class Engine {
   close(): Promise<void> {
     return this.browser.close()
   }
+}
+
+/**
+ * The engine finds its own pages and nothing else: to point at a link would ask the network for its server. Pages in
+ * development also speak with their server at this machine's own address.
+ */
+function describeHosts(pagePort: number): string {
+  return `MAP ${new URL(PAGE_ORIGIN).host}:80 127.0.0.1:${pagePort}, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1`
 }
 
 /** Only a developer or a test opens this door; whoever can reach it can do everything the pages can. */

@@ -18,8 +18,16 @@ export async function openPath(target: string): Promise<void> {
  * application's own, where no other program finds anything.
  */
 export async function openLink(address: string): Promise<void> {
-  const { protocol, origin, href } = new URL(address)
-  if (['http:', 'https:', 'mailto:'].includes(protocol) && origin !== PAGE_ORIGIN) await openPath(href)
+  const url = new URL(address)
+  if (url.protocol === 'mailto:') await openPath(withoutAttachments(url))
+  else if (['http:', 'https:'].includes(url.protocol) && url.origin !== PAGE_ORIGIN) await openPath(url.href)
+}
+
+/** Some mail programs attach any file that a link names. */
+function withoutAttachments({ protocol, pathname, search }: URL): string {
+  const fields = search.slice(1).split('&')
+  const harmless = fields.filter((field) => /^(subject|body|cc|bcc)=/i.test(field)).join('&')
+  return protocol + pathname + (harmless && `?${harmless}`)
 }
 
 /** Shows a file, selected, in the system's file manager. */
