@@ -85,7 +85,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
     previewStore.setState({ inspectorTab: 'info' })
     setMenuPlace(null)
   }, [element.id])
-  const versionControls = useVersionControls(element, host, (version) =>
+  const versionControls = useVersionControls(element, host, version?.id, (version) =>
     setPreviewed(version && { over: own.contentKey, version }),
   )
 

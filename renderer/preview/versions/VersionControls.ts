@@ -2,6 +2,8 @@ import type { CanvasAssetVersion } from '../../canvascore/model/canvasElement'
 
 /** What the list of a file's versions shows and asks for. */
 export interface VersionControls {
+  /** The version in view; without one, it is the file's working version. */
+  readonly previewedVersionId: string | undefined
   /** The version that is being written into the file. */
   readonly confirmingVersionId: string | null
   /** The pending version that is being ignored. */

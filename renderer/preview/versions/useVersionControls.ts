@@ -17,6 +17,7 @@ interface VersionAction {
 export function useVersionControls(
   element: CanvasImageElement,
   { actions, onStatus }: Pick<ImagePreviewOverlayProps, 'actions' | 'onStatus'>,
+  previewedVersionId: string | undefined,
   previewVersion: (version: CanvasAssetVersion | null) => void,
 ): VersionControls {
   const [last, setLast] = useState<VersionAction | null>(null)
@@ -45,6 +46,7 @@ export function useVersionControls(
   }
 
   return {
+    previewedVersionId,
     confirmingVersionId: isRunning('apply') ? (action?.versionId ?? null) : null,
     rejectingVersionId: isRunning('reject') ? (action?.versionId ?? null) : null,
     error: action?.error ?? null,
