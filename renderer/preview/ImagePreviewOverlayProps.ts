@@ -29,6 +29,8 @@ export interface ImagePreviewOverlayProps {
   /** Shows another of the siblings. */
   onNavigate(elementId: string): void
   onClose(): void
+  /** The key leaves full screen first, when that began here. */
+  onEscape(): void
   /** Once after each close, as soon as nothing of the preview but a flying picture can be seen. */
   onChromeHidden?(): void
   /** Moves the file to the trash, after the host's own question. Without it, the preview offers no delete. */

@@ -76,7 +76,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
   const { index, goTo, step, entrance } = useSteps(host, element)
   usePicturesAhead(sources, siblings, index)
   usePreviewKeys(isOpen && !host.keyboardDisabled, {
-    close: host.onClose,
+    leave: host.onEscape,
     deleteFile: host.onDelete && (() => host.onDelete?.(element)),
     step,
   })

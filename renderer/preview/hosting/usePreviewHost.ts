@@ -7,6 +7,7 @@ import { useStore } from '../../shell/store/createStore'
 import { windowStore } from '../../shell/windowStore'
 import { FIRST_PREVIEW_STATE, previewStore } from '../previewStore'
 import { requestDelete, type TrashHost, trashStore } from '../trash/deleteFiles'
+import { endOwnFullScreen, toggleFullScreen } from './fullScreen'
 
 export interface PreviewHost extends TrashHost {
   /** The files to step through, in the order in which they are shown. */
@@ -19,10 +20,11 @@ export interface PreviewHost extends TrashHost {
 /** What every host of a preview does: `previewStore` says which file is shown, and this gives the preview its props. */
 export function usePreviewHost({ actions, onStatus, siblings, elements, close }: PreviewHost) {
   const elementId = useStore(previewStore, (state) => state.elementId)
-  const openOrigin = useStore(previewStore, (state) => state.origin)
   const fullScreen = useStore(windowStore, (state) => state.isFullScreen)
+  const openOrigin = useStore(previewStore, (state) => state.origin)
   const isAsking = useStore(trashStore, ({ question, isDeleting }) => question !== null || isDeleting)
   const isOpen = elementId !== null
+  useEffect(() => (isOpen ? () => void endOwnFullScreen() : undefined), [isOpen])
   const shown = useShownFile(elementId, siblings, elements)
   const onNavigate = (elementId: string) => previewStore.setState({ elementId })
 
@@ -48,12 +50,15 @@ export function usePreviewHost({ actions, onStatus, siblings, elements, close }:
     openOrigin,
     imageApps: useImageApps(isOpen),
     keyboardDisabled: isAsking,
-    fullScreen,
     actions,
     onNavigate,
     onClose: close,
+    onEscape() {
+      if (!endOwnFullScreen()) close()
+    },
     onDelete: (element: CanvasImageElement) => requestDelete([element], { actions, onStatus }),
-    onToggleFullScreen: () => desktopApi.setFullScreen(!fullScreen),
+    fullScreen,
+    onToggleFullScreen: toggleFullScreen,
     onStatus,
   }
 }

@@ -17,21 +17,21 @@ const zoomKeys = {
 }
 
 export interface PreviewKeyActions {
-  close(): void
+  leave(): void
   /** Absent when nothing can be deleted. */
   readonly deleteFile: (() => void) | undefined
   step(offset: 1 | -1): void
 }
 
 /** Every key of the preview but those that its fields and sliders answer themselves. */
-export function usePreviewKeys(isOpen: boolean, { close, deleteFile, step }: PreviewKeyActions): void {
+export function usePreviewKeys(isOpen: boolean, { leave, deleteFile, step }: PreviewKeyActions): void {
   const askToDelete = deleteFile && once(deleteFile)
   const next = () => step(1)
   const previous = () => step(-1)
   useKeyLayer(isOpen, {
     ignores: isEditable,
     first: {
-      escape: once(close),
+      escape: once(leave),
       delete: askToDelete,
       backspace: askToDelete,
       'mod+backspace': askToDelete,
