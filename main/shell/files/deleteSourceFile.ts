@@ -3,7 +3,8 @@ import type {
   DeleteSourceFileResult,
 } from '../../../contracts/assets/fileActionRecords'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
-import { resolveSourceFile } from './resolveSourceFile'
+import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
+import { resolveFileInside } from './resolveSourceFile'
 
 /** Moves a file to the system's trash. It leaves the index at once; its versions stay, in case it comes back. */
 export async function deleteSourceFile(
@@ -11,7 +12,12 @@ export async function deleteSourceFile(
   request: DeleteSourceFileRequest,
 ): Promise<DeleteSourceFileResult> {
   const { shell, projectRepository, assetVersionRepository, scanJobService, scanReceiver } = dependencies
-  await shell.moveToTrash(await resolveSourceFile(dependencies, request))
+  const root = await checkProjectDirectory(dependencies, request.projectId)
+  const path = await resolveFileInside(root, request.sourceRelativePath).catch((error) => {
+    // Somebody else was faster.
+    if (error.code !== 'ENOENT') throw error
+  })
+  if (path) await shell.moveToTrash(path)
   assetVersionRepository.forgetSourceFile(request.projectId, request.sourceRelativePath)
   scanJobService.requestReconcile(projectRepository.requireById(request.projectId), scanReceiver)
   return { deleted: true, sourceRelativePath: request.sourceRelativePath }
