@@ -162,6 +162,7 @@ export const english = {
   窗口打开失败: 'Unable to open window',
   编辑窗口打开失败: 'Unable to open image editor',
   '编辑窗口关闭失败，请重试': 'Unable to close the image editor. Try again',
+  已移至回收站: 'Moved to Trash',
   '已移至回收站：{0}': 'Moved to Trash: {0}',
   '已移至回收站：{0} 个文件': 'Moved {0} files to Trash',
   '移至回收站失败，请重试': 'Unable to move to Trash. Try again',

@@ -39,7 +39,7 @@ export class ProjectDirectoryWatchService {
     this.unwatch(projectId)
     const end = this.#folders.watch(project.sourceDirectory, this.#callbacks.isMountPoint(project), {
       onMountPoint: () => this.#callbacks.onMountPoint(project),
-      onChange: () => this.#scheduleReconcile(project),
+      onChange: () => this.scheduleReconcile(project),
       onSilence: () => {
         this.#logger.warn('directory.silent', { projectId })
         this.#callbacks.onSilent(project)
@@ -54,7 +54,8 @@ export class ProjectDirectoryWatchService {
     await this.#folders.confirmWatch(sourceDirectory)
   }
 
-  #scheduleReconcile(project: LocalProject): void {
+  /** Reports a change, once no other has followed for a moment. */
+  scheduleReconcile(project: LocalProject): void {
     clearTimeout(this.#timers.get(project.id))
     const report = () => {
       this.#timers.delete(project.id)

@@ -11,7 +11,7 @@ export async function deleteSourceFile(
   dependencies: IpcHandlerDependencies,
   request: DeleteSourceFileRequest,
 ): Promise<DeleteSourceFileResult> {
-  const { shell, projectRepository, assetVersionRepository, scanJobService, scanReceiver } = dependencies
+  const { shell, projectRepository, assetVersionRepository, projectDirectoryWatchService } = dependencies
   const root = await checkProjectDirectory(dependencies, request.projectId)
   const path = await resolveFileInside(root, request.sourceRelativePath).catch((error) => {
     // Somebody else was faster.
@@ -19,6 +19,7 @@ export async function deleteSourceFile(
   })
   if (path) await shell.moveToTrash(path)
   assetVersionRepository.forgetSourceFile(request.projectId, request.sourceRelativePath)
-  scanJobService.requestReconcile(projectRepository.requireById(request.projectId), scanReceiver)
+  // Many files may go one after the other: one scan is enough for them.
+  projectDirectoryWatchService.scheduleReconcile(projectRepository.requireById(request.projectId))
   return { deleted: true, sourceRelativePath: request.sourceRelativePath }
 }

@@ -51,8 +51,19 @@ export function TrashDialog() {
       onConfirm={() => confirmDelete(asksNoMore)}
       onClose={cancelDelete}
     >
-      {second && <FileNames targets={targets ?? []} />}
+      {second &&
+        (isDeleting ? <Progress count={targets?.length ?? 0} /> : <FileNames targets={targets ?? []} />)}
     </ConfirmDialog>
+  )
+}
+
+function Progress({ count }: { readonly count: number }) {
+  const doneCount = useStore(trashStore, ({ deletedIds }) => deletedIds.size)
+  return (
+    <label className="trash-progress even-figures">
+      {t('已移至回收站')} {doneCount} / {count}
+      <progress value={doneCount} max={count} />
+    </label>
   )
 }
 

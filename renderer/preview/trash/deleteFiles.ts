@@ -26,11 +26,15 @@ export const trashStore = createStore<TrashState>({
   deletedIds: new Set(),
 })
 
+/** More files take so long that the dialog shows how far they are, also when there is nothing to ask. */
+const MOST_UNSEEN = 20
+
 /** Moves files to the trash, after a question unless the user wants none. */
 export function requestDelete(targets: readonly CanvasImageElement[], host: TrashHost): void {
   if (targets.length === 0 || trashStore.getState().isDeleting) return
-  if (readUserPreferences().skipDeleteConfirm) void deleteFiles(targets, host)
-  else trashStore.setState({ question: { targets, host } })
+  const isAnswered = readUserPreferences().skipDeleteConfirm
+  if (!isAnswered || targets.length > MOST_UNSEEN) trashStore.setState({ question: { targets, host } })
+  if (isAnswered) void deleteFiles(targets, host)
 }
 
 export function cancelDelete(): void {

@@ -6,6 +6,7 @@ import { CloseButton } from './CloseButton'
 import type { KeyTable } from './findKey'
 import type { GlassButtonProps } from './GlassButton'
 import { GlassSurface } from './GlassSurface'
+import { hasGraphicsCard } from './hasGraphicsCard'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
@@ -72,7 +73,15 @@ export function Modal(props: ModalProps) {
 
   if (!mounted) return null
   return createPortal(
-    <div className={joinClasses('modal', visible && 'modal-visible', layerClassName)} {...keepEventsInside}>
+    <div
+      className={joinClasses(
+        'modal',
+        visible && 'modal-visible',
+        !hasGraphicsCard() && 'modal-plain',
+        layerClassName,
+      )}
+      {...keepEventsInside}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by keyboard. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same by keyboard. */}
       <div
