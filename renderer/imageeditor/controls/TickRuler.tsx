@@ -118,6 +118,7 @@ export function TickRuler(props: TickRulerProps) {
       tabIndex={disabled ? -1 : 0}
       title={title}
       className={`tick-ruler tick-ruler-${direction}`}
+      style={{ [isVertical ? 'height' : 'width']: RULER_LENGTH }}
       onPointerDown={start}
       onPointerMove={move}
       onPointerUp={end}

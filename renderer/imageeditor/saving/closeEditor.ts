@@ -1,10 +1,8 @@
 import { desktopApi } from '../../shell/desktopApi'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
+import { readStyleTime } from '../../shell/theme/readStyleTime'
 import { editorStore, hasFailed, isDirty } from '../editorStore'
-
-/** Equal to the exit of `.editor-panel`. */
-const EXIT_TIME = 200
 
 /** Closes at once, or asks when something would be lost. */
 export function requestClose(): void {
@@ -31,7 +29,7 @@ export async function leaveWindow(): Promise<void> {
   editorStore.setState({ isClosing: true })
   try {
     await desktopApi.setImageEditorDirty(false)
-    await new Promise((resolve) => setTimeout(resolve, EXIT_TIME))
+    await new Promise((resolve) => setTimeout(resolve, readStyleTime('--time-appear')))
     await desktopApi.closeImageEditorWindow()
   } catch (error) {
     editorStore.setState({ isClosing: false })

@@ -1,11 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { giveFocusBack } from '../../shell/kit/useDialogFocus'
+import { readStyleTime } from '../../shell/theme/readStyleTime'
 import { FILE_ITEM_ATTRIBUTE } from '../PreviewOpenOrigin'
 import { previewStore } from '../previewStore'
 import { MOVE_DURATION } from './flight'
-
-/** In which all but a flying picture fades. */
-const CHROME_DURATION = 220
 
 /** Tells the host once for each close that all but a flying picture has gone. */
 export function useChromeHidden(isOpen: boolean, onChromeHidden: (() => void) | undefined): () => void {
@@ -18,7 +16,7 @@ export function useChromeHidden(isOpen: boolean, onChromeHidden: (() => void) | 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the time begins with the close.
   useEffect(() => {
     if (isOpen) return
-    const timer = setTimeout(tell, CHROME_DURATION)
+    const timer = setTimeout(tell, readStyleTime('--time-travel'))
     return () => clearTimeout(timer)
   }, [isOpen])
   return tell

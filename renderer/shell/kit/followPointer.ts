@@ -7,7 +7,11 @@ export function followPointer(
   end: () => void = () => {},
 ): void {
   press.preventDefault()
-  press.currentTarget.setPointerCapture(press.pointerId)
+  try {
+    press.currentTarget.setPointerCapture(press.pointerId)
+  } catch {
+    // The pointer has gone already; its next press ends what this one has begun.
+  }
   const following = new AbortController()
   // On the window, since the handle may leave the page meanwhile, as the edge of a sidebar does that folds away.
   const listen = (

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
+import { readStyleTime } from '../theme/readStyleTime'
 import { useLatest } from './useLatest'
 
 /**
@@ -40,9 +41,4 @@ export function usePresence(
   }, [open, mounted, exitDuration, latestOnGone])
 
   return { mounted, visible: open && visible }
-}
-
-function readStyleTime(name: string): number {
-  const text = getComputedStyle(document.documentElement).getPropertyValue(name)
-  return Number.parseFloat(text) * (text.endsWith('ms') ? 1 : 1000)
 }

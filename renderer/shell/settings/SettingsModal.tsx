@@ -1,6 +1,7 @@
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { SETTINGS_WINDOW_SIZE } from '../../../contracts/application/settingsWindowSize'
+import { followPointer } from '../kit/followPointer'
 import { joinClasses } from '../kit/joinClasses'
 import { keepEventsInside } from '../kit/keepEventsInside'
 import { useKeyLayer } from '../kit/keyLayers'
@@ -93,7 +94,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
 
 function useDrag(panel: RefObject<HTMLElement | null>, mounted: boolean) {
   const [position, setPosition] = useState(CENTER)
-  const [start, setStart] = useState<{ pointer: Point; position: Point } | null>(null)
+  const [isDragging, setDragging] = useState(false)
 
   // A window that becomes smaller would leave the dialog out of reach.
   useLayoutEffect(() => {
@@ -104,41 +105,20 @@ function useDrag(panel: RefObject<HTMLElement | null>, mounted: boolean) {
     return () => window.removeEventListener('resize', stayInReach)
   }, [panel, mounted])
 
-  const startDrag = (event: PointerEvent<HTMLElement>) => {
-    const isControl = (event.target as Element).closest('button, input, a, [role="tab"], [role="radio"]')
-    if (event.button !== 0 || isControl) return
-    event.preventDefault()
-    setStart({ pointer: { x: event.clientX, y: event.clientY }, position })
-    try {
-      event.currentTarget.setPointerCapture(event.pointerId)
-    } catch {
-      // The pointer has gone already; the drag ends with its next press.
-    }
+  const startDrag = (press: PointerEvent<HTMLElement>) => {
+    const isControl = (press.target as Element).closest('button, input, a, [role="tab"], [role="radio"]')
+    if (press.button !== 0 || isControl) return
+    const start = { x: position.x - press.clientX, y: position.y - press.clientY }
+    const move = ({ clientX, clientY }: globalThis.PointerEvent) =>
+      setPosition(keepInReach({ x: start.x + clientX, y: start.y + clientY }, panel.current))
+    setDragging(true)
+    followPointer(press, move, () => setDragging(false))
   }
-  const drag = (event: PointerEvent) => {
-    if (!start) return
-    setPosition(
-      keepInReach(
-        {
-          x: start.position.x + event.clientX - start.pointer.x,
-          y: start.position.y + event.clientY - start.pointer.y,
-        },
-        panel.current,
-      ),
-    )
-  }
-  const endDrag = () => setStart(null)
 
   return {
     position,
-    isDragging: start !== null,
-    handle: {
-      onPointerDown: startDrag,
-      onPointerMove: drag,
-      onPointerUp: endDrag,
-      onPointerCancel: endDrag,
-      onDoubleClick: () => setPosition(CENTER),
-    },
+    isDragging,
+    handle: { onPointerDown: startDrag, onDoubleClick: () => setPosition(CENTER) },
   }
 }
 
