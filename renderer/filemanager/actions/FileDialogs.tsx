@@ -24,10 +24,11 @@ function RenameFile({ target, host }: { readonly target: CanvasImageElement; hos
   const [name, setName] = useState(() => getFileManagerSourceName(target))
   const field = useRef<HTMLInputElement>(null)
   // Before the next key is heard, which belongs to the new name already.
+  useLayoutEffect(() => field.current?.select(), [])
+  // A refused name is typed anew, and a disabled field has lost the focus.
   useLayoutEffect(() => {
-    field.current?.focus()
-    field.current?.select()
-  }, [])
+    if (!isRenaming) field.current?.focus()
+  }, [isRenaming])
   return (
     <form
       className="file-dialog-form"
