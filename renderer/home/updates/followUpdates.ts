@@ -9,12 +9,11 @@ export function hasUpdate(state: AppUpdateState | null): boolean {
 
 /** Keeps the window in step with the update service; the function that comes back ends it. */
 export function followUpdates(): () => void {
-  let hasOpenedItself = false
+  // The dialog opens by itself once for each of them: the second says that a restart installs the update.
+  const news = new Set<AppUpdateState['status']>(['available', 'downloaded'])
   const show = (updateState: AppUpdateState) => {
     appStore.setState({ updateState })
-    if (updateState.status !== 'available' || hasOpenedItself) return
-    hasOpenedItself = true
-    appStore.setState({ isUpdateOpen: true })
+    if (news.delete(updateState.status)) appStore.setState({ isUpdateOpen: true })
   }
   const endings = [
     desktopApi.onAppUpdateStateChange(show),
