@@ -28,7 +28,7 @@ export function readItemId(target: EventTarget | null): string | null {
 
 /** The heading of a group lies among the files, but its button keeps its own keys and presses. */
 export function isInHeading(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('.file-group-heading') !== null
+  return target instanceof Element && target.closest('h2') !== null
 }
 
 /** The buttons of all files that are drawn at the moment, in the order of the page. */

@@ -149,7 +149,7 @@ function useActiveSpaceInView(
 ) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another space, its first files or a search make other rows.
   useLayoutEffect(() => {
-    const row = viewport.current?.querySelector('.space-row-active')
+    const row = viewport.current?.querySelector('[aria-current]')
     if (!viewport.current || !row) return
     const distance = row.getBoundingClientRect().top - viewport.current.getBoundingClientRect().top
     if (distance > viewport.current.clientHeight / 2) viewport.current.scrollTop += distance

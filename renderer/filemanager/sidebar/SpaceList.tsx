@@ -96,6 +96,7 @@ export function SpaceList({
             tabIndex={-1}
             className="space-row-main"
             aria-label={isActive && isInFolder ? t('返回{0}顶层', space.name) : space.name}
+            aria-current={isActive || undefined}
             aria-expanded={isActive ? isOpen : undefined}
             onClick={(event) => isSecondClick(event) || pressSpace(space.id)}
           >

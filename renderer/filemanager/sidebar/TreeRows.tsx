@@ -153,6 +153,7 @@ function ElementRow({
         tabIndex={-1}
         className="tree-row-main"
         style={{ paddingLeft: indent }}
+        aria-current={selected || undefined}
         onClick={() => actions.onSelectElement(elementId)}
       >
         {Icon && <Icon size={15} aria-hidden="true" />}

@@ -38,8 +38,9 @@ export function useRowWalk(list: RefObject<HTMLElement | null>) {
 }
 
 function enterRows(list: HTMLElement, last: HTMLElement | null): void {
-  const row = list.querySelector('.tree-row-selected') ?? list.querySelector('.space-row-active')
-  const button = last?.isConnected ? last : (row ?? list.querySelector('[data-row]'))?.querySelector('button')
+  // The open space comes before its files.
+  const current = [...list.querySelectorAll<HTMLElement>('[aria-current]')].at(-1)
+  const button = last?.isConnected ? last : (current ?? list.querySelector('button'))
   button?.focus()
 }
 

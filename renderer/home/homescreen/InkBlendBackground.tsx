@@ -20,7 +20,7 @@ export function InkBlendBackground({ paletteIndex }: { readonly paletteIndex: nu
 }
 
 function playInk(canvas: HTMLCanvasElement, paletteIndex: number): () => void {
-  const card = canvas.closest('.project-card')
+  const card = canvas.closest('[data-project-id]')
   const stillness = matchMedia('(prefers-reduced-motion: reduce)')
   let [time, speed, lastFrame, frame, idle] = [0, 0, 0, 0, 0]
   let isInView = false
