@@ -10,17 +10,18 @@ let pauses = 0
 /** The last edit of which a closer look made a step. */
 let lastLook: Edit | undefined
 
-/** Changes the edit; `commitEdit` makes a step of it. */
+/** Changes the edit; `commitEdit` makes a step of it. Whoever changes something wants to see it, not the original. */
 export function changeEdit(change: Partial<Edit>): void {
   editorStore.setState((state) => {
     const edit = { ...state.edit, ...change }
-    return { edit, ...followPreset(state.edit, edit) }
+    return { edit, isComparing: false, ...followPreset(state.edit, edit) }
   })
 }
 
+/** A step that changed nothing would make the next undo seem broken. */
 export function commitEdit(): void {
   const { edit, history, historyIndex } = editorStore.getState()
-  if (pauses > 0 || edit === history[historyIndex]) return
+  if (pauses > 0 || JSON.stringify(edit) === JSON.stringify(history[historyIndex])) return
   editorStore.setState({
     history: [...history.slice(0, historyIndex + 1), edit],
     historyIndex: historyIndex + 1,

@@ -73,12 +73,14 @@ export interface EditorState {
 
 const NO_CROP: CropRect = { left: 0, top: 0, width: 1, height: 1 }
 
+export const NO_FILTER = { preset: 'original', intensity: 100, palette: { x: 0, y: 0 } } as const
+
 export function createFirstEdit({ width, height }: PictureSize): Edit {
   return {
     crop: { left: 0, top: 0, width, height },
     ratioKey: 'original',
     transform: DEFAULT_EDITOR_TRANSFORM,
-    filter: { preset: 'original', intensity: 100 },
+    filter: NO_FILTER,
     adjustments: DEFAULT_IMAGE_EDITOR_ADJUSTMENTS,
   }
 }

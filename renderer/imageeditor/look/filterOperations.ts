@@ -3,15 +3,13 @@ import type {
   ImageEditorFilterPreset,
 } from '../../../contracts/imageedit/imageEditorRecords'
 import { changeEdit, commitEdit } from '../editorHistory'
-import { editorStore } from '../editorStore'
-
-const NEUTRAL: ImageEditorFilterPalette = { x: 0, y: 0 }
+import { editorStore, NO_FILTER } from '../editorStore'
 
 /** Choosing the same preset again brings back its full intensity and keeps its colours. */
 export function selectFilterPreset(preset: ImageEditorFilterPreset): void {
   const { edit, savingMode } = editorStore.getState()
   if (savingMode) return
-  const palette = (preset === edit.filter.preset && edit.filter.palette) || NEUTRAL
+  const palette = (preset === edit.filter.preset && edit.filter.palette) || NO_FILTER.palette
   changeEdit({ filter: { preset, intensity: 100, palette } })
   commitEdit()
 }
@@ -26,6 +24,6 @@ export function changeIntensity(intensity: number): void {
 
 export function resetFilter(): void {
   editorStore.setState({ activeTuningPreset: null })
-  changeEdit({ filter: { preset: 'original', intensity: 100, palette: NEUTRAL } })
+  changeEdit({ filter: NO_FILTER })
   commitEdit()
 }
