@@ -35,10 +35,11 @@ export function assetUrl(
 
 /**
  * The address of a file that another file names: a model's texture, a skeleton's atlas. It may be missing or written in
- * another letter case, and its content isn't known.
+ * another letter case, and its content isn't known. Where only its name is known, the nearest file of that name will do.
  */
-export function companionUrl(projectId: string, relativePath: string): string {
-  return `${ASSET_ADDRESS_START}${projectId}/${encodeURIComponent(relativePath).replaceAll('%2F', '/')}`
+export function companionUrl(projectId: string, relativePath: string, isNameEnough = false): string {
+  const path = encodeURIComponent(relativePath).replaceAll('%2F', '/')
+  return `${ASSET_ADDRESS_START}${projectId}/${path}${isNameEnough ? '?place=nearest' : ''}`
 }
 
 /** The address of a stored version's content. */
@@ -92,6 +93,8 @@ export interface AssetAddress {
   /** Null in the address of a companion. */
   readonly revision: string | null
   readonly media: string | null
+  /** When there is no such file, the nearest one of its name is meant. */
+  readonly isNameEnough: boolean
 }
 
 /** Null when the text is no asset address. Nothing but its form is checked. */
@@ -109,6 +112,7 @@ export function readAssetAddress(address: string): AssetAddress | null {
     variant: values.get('variant') ?? 'original',
     revision: values.get('revision'),
     media: values.get('media'),
+    isNameEnough: values.get('place') === 'nearest',
   }
 }
 

@@ -106,6 +106,20 @@ it('finds a file by what another says of it, and takes a missing one as expected
   expect(await find('maps/wood #1_100%.png')).toEqual(placeOf('Maps/Wood #1_100%.PNG'))
   expect(await find('MÖBEL.png')).toEqual(placeOf('Mo\u0308bel.png'))
   expect(await find('maps/metal.png')).toEqual({ error: -6, isExpected: true })
+
+  // Of a texture whose place isn't known, the nearest namesake is taken.
+  for (const name of [
+    'a/textures/skin.png',
+    'b/textures/skin.png',
+    'b/other/x/skin.png',
+    'b/more skin.png',
+  ]) {
+    await indexFile(library, project, name, await paint(10, 10))
+  }
+  const findNearest = (path: string) => answer(companionUrl(project.id, path, true))
+  expect(await findNearest('b/model/skin.png')).toEqual(placeOf('b/textures/skin.png'))
+  expect(await findNearest('a/SKIN.png')).toEqual(placeOf('a/textures/skin.png'))
+  expect(await find('a/skin.png')).toEqual({ error: -6, isExpected: true })
   expect(logger.error).not.toHaveBeenCalled()
 })
 

@@ -79,12 +79,13 @@ async function resolveVersion(
 async function resolveFile(
   sources: AssetRequestSources,
   project: LocalProject,
-  { path: encodedPath, variant, revision }: AssetAddress,
+  { path: encodedPath, variant, revision, isNameEnough }: AssetAddress,
 ): Promise<AssetFileAnswer> {
   const writtenPath = decodeProjectAssetRelativePath(encodedPath)
   const indexed =
     sources.files.getByRelativePath(project.id, writtenPath) ??
-    (revision === null ? sources.files.findByWrittenPath(project.id, writtenPath) : null)
+    (revision === null ? sources.files.findByWrittenPath(project.id, writtenPath) : null) ??
+    (isNameEnough ? sources.files.findNearestNamesake(project.id, writtenPath) : null)
   if (!indexed) throw new Error('Asset not found')
   const { relativePath } = indexed
   const { path, ...expected } = await folderProcesses.ask(

@@ -99,11 +99,27 @@ export class ProjectFileRepository {
   /** Finds a file by a path that some other program wrote down, in its own letter case or form of accents. */
   findByWrittenPath(projectId: string, writtenPath: string): ProjectFile | null {
     const wanted = foldPath(writtenPath)
-    const pattern = wanted.replace(/[\\%_]/g, '\\$&').replace(/[^ -~]+/g, '%')
+    const pattern = toPattern(wanted)
     for (const row of this.#statements.findAlike.iterate({ projectId, pattern })) {
       if (foldPath(row.relativePath) === wanted) return toProjectFile(row)
     }
     return null
+  }
+
+  /** Of the files with the name of this one, the one with the fewest folders between. */
+  findNearestNamesake(projectId: string, writtenPath: string): ProjectFile | null {
+    const places = foldPath(writtenPath).split('/')
+    const name = places.pop() ?? ''
+    let nearest: { readonly row: FileRow; readonly distance: number } | undefined
+    for (const row of this.#statements.findAlike.iterate({ projectId, pattern: `%${toPattern(name)}` })) {
+      const others = foldPath(row.relativePath).split('/')
+      if (others.pop() !== name) continue
+      const parting = others.findIndex((place, depth) => place !== places[depth])
+      const shared = parting < 0 ? others.length : parting
+      const distance = places.length + others.length - 2 * shared
+      if (!nearest || distance < nearest.distance) nearest = { row, distance }
+    }
+    return nearest ? toProjectFile(nearest.row) : null
   }
 
   /** Null for an unknown file and for one that has not been hashed. */
@@ -232,6 +248,11 @@ interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadabl
 
 function foldPath(path: string): string {
   return path.normalize('NFC').toLowerCase()
+}
+
+/** What the database compares: it folds only plain letters. */
+function toPattern(foldedPath: string): string {
+  return foldedPath.replace(/[\\%_]/g, '\\$&').replace(/[^ -~]+/g, '%')
 }
 
 function toProjectFile({ width, height, ...row }: FileRow): ProjectFile {

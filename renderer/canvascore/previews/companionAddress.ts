@@ -5,7 +5,12 @@ import type { CanvasImageElement } from '../model/canvasElement'
  * The address of a file that another one names, such as a texture or an atlas. It is sought beside the element's file,
  * also while `address` is that of a stored version. A missing one is answered with an empty body and status 204.
  */
-export function companionAddress({ asset }: CanvasImageElement, address: string, name: string): string {
+export function companionAddress(
+  { asset }: CanvasImageElement,
+  address: string,
+  name: string,
+  isNameEnough = false,
+): string {
   const path = name.replaceAll('\\', '/')
   // Of a place on the machine that wrote the file, or of one on the network, only the name means anything.
   const isElsewhere = /^(?:[a-z][a-z\d+.-]*:|\/)/i.test(path)
@@ -14,5 +19,5 @@ export function companionAddress({ asset }: CanvasImageElement, address: string,
     if (step === '..') places.pop()
     else if (step !== '.' && step !== '') places.push(step)
   }
-  return companionUrl(readAssetAddress(address)?.projectId ?? '', places.join('/'))
+  return companionUrl(readAssetAddress(address)?.projectId ?? '', places.join('/'), isNameEnough)
 }
