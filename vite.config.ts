@@ -10,6 +10,8 @@ export default defineConfig({
   root: folder('renderer/shell/entry'),
   publicDir: false,
   plugins: [react(), openPolicyWhileServing(), buildEarlyScript(), addPdfData()],
+  // Parts of a worker load when they are needed, as those of a page.
+  worker: { format: 'es' },
   server: { fs: { allow: [folder('.')] } },
   build: {
     outDir: folder('dist/pages'),

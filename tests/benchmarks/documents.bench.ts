@@ -103,7 +103,7 @@ function listReaders(page: Page): Promise<string[]> {
     performance
       .getEntriesByType('resource')
       .map(({ name }) => name)
-      .filter((name) => /\/(?:pdf-|pdf\.worker|three|readDocumentWorker)[^/]*js/.test(name)),
+      .filter((name) => /\/(?:pdf-|pdf\.worker|three|besideWorker)[^/]*js/.test(name)),
   )
 }
 

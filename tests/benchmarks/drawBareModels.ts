@@ -5,7 +5,7 @@ import {
   createModelScene,
   frameModel,
   placeModel,
-} from '../../renderer/canvascore/previews/modelScene'
+} from '../../renderer/canvascore/beside/modelScene'
 
 declare global {
   var drawBareModels: (addresses: readonly string[]) => Promise<number>

@@ -42,7 +42,10 @@ const stage = () => page.locator('.preview-figure canvas')
 const measure = (canvas: Locator) =>
   canvas.evaluate((canvas: HTMLCanvasElement) => {
     const { width, height } = canvas
-    const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? []
+    // What is drawn beside the page can only be copied.
+    const copy = new OffscreenCanvas(width, height).getContext('2d')
+    copy?.drawImage(canvas, 0, 0)
+    const pixels = copy?.getImageData(0, 0, width, height).data ?? []
     let [top, bottom, sum] = [height, 0, 0]
     for (let place = 0; place < pixels.length; place += 4) {
       // The ground has little red.
@@ -93,11 +96,11 @@ test('a figure plays, pauses, does something else and follows the tools', async 
   expect(await isMoving()).toBe(true)
   await page.keyboard.press('Space')
   await button('播放动作').waitFor()
-  expect(await isMoving()).toBe(false)
+  await expect.poll(isMoving).toBe(false)
 
   const { height } = await measure(stage())
   await button('放大').click()
-  expect((await measure(stage())).height / height).toBeCloseTo(1.25, 1)
+  await expect.poll(async () => (await measure(stage())).height / height).toBeCloseTo(1.25, 1)
   for (let turn = 0; turn < 20; turn += 1) await page.keyboard.press('-')
   await expect.poll(() => page.locator('.preview-zoom').textContent()).toBe('25%')
   await stage().dblclick()

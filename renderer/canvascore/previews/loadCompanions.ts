@@ -12,9 +12,8 @@ export async function loadBytes(
   address: string,
   maxBytes: number,
   failures: LoadFailures,
-  signal?: AbortSignal,
 ): Promise<Uint8Array> {
-  const response = await fetch(loadableAddress(address), { signal })
+  const response = await fetch(loadableAddress(address))
   // A companion that isn't there has an empty answer.
   if (response.status !== 200) throw new Error(failures.unread)
   const { bytes, truncated } = await readPreviewResponseBytes(response, maxBytes)
@@ -23,12 +22,8 @@ export async function loadBytes(
 }
 
 /** Whoever asks for a picture has to close it. */
-export async function loadPicture(
-  address: string,
-  failure: string,
-  signal?: AbortSignal,
-): Promise<ImageBitmap> {
-  const response = await fetch(loadableAddress(address), { signal })
+export async function loadPicture(address: string, failure: string): Promise<ImageBitmap> {
+  const response = await fetch(loadableAddress(address))
   if (response.status !== 200) throw new Error(failure)
   return createImageBitmap(await response.blob())
 }

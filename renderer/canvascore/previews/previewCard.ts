@@ -21,6 +21,14 @@ export function createPreviewCanvas(
   return canvas
 }
 
+/** What was drawn beside the page, for everybody to copy from. */
+export function toCanvas(picture: ImageBitmap): HTMLCanvasElement {
+  const canvas = createPreviewCanvas(picture.width, picture.height)
+  canvas.getContext('2d')?.drawImage(picture, 0, 0)
+  picture.close()
+  return canvas
+}
+
 /** White at a share of its strength. */
 export function whiteInk(opacity: number): string {
   return `rgb(255 255 255 / ${opacity * 100}%)`

@@ -1,12 +1,11 @@
 import { t } from '../../shell/language/t'
+import { runBeside } from '../beside/runBeside'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasAssetExtension } from '../organize/organizeEntry'
 import { createPreviewCanvas, drawCanvasBackground, drawPreviewHeader, whiteInk } from './previewCard'
 import { fetchTextPreview } from './readPreviewText'
 
 const TEXT_PREVIEW_MAX_BYTES = 96 * 1024
-/** A skeleton can be told from other data only by reading it whole. */
-const GAME_JSON_PREVIEW_MAX_BYTES = 16 * 1024 * 1024
 
 const MOST_SOURCE_LINES = 14
 const MOST_LINES = 16
@@ -22,31 +21,12 @@ export async function renderTextOrGamePreview(
   signal: AbortSignal,
 ): Promise<HTMLCanvasElement | 'spine' | 'dragonbones'> {
   const extension = getCanvasAssetExtension(element)
-  const isData = extension === 'json'
-  const maxBytes = isData ? GAME_JSON_PREVIEW_MAX_BYTES : TEXT_PREVIEW_MAX_BYTES
-  const { text } = await fetchTextPreview(address, { maxBytes, signal })
-  return (isData && findSkeleton(text)) || drawTextPreview(text, extension)
-}
-
-function findSkeleton(text: string): 'spine' | 'dragonbones' | undefined {
-  // Most data holds neither word, and reading 16 MB of it takes a while.
-  if (!text.includes('"bones"') && !text.includes('"armature"')) return undefined
-  const data = parseGameJson(text)
-  if (Array.isArray(data?.bones) && Array.isArray(data.slots) && isObject(data.skins)) return 'spine'
-  return Array.isArray(data?.armature) ? 'dragonbones' : undefined
-}
-
-function parseGameJson(text: string): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const data: unknown = JSON.parse(text)
-    return isObject(data) ? data : undefined
-  } catch {
-    return undefined
+  if (extension === 'json') {
+    const { figure, beginning } = await runBeside('readData', { address }, signal)
+    return figure ?? drawTextPreview(beginning, extension)
   }
-}
-
-function isObject(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null
+  const { text } = await fetchTextPreview(address, { maxBytes: TEXT_PREVIEW_MAX_BYTES, signal })
+  return drawTextPreview(text, extension)
 }
 
 export function drawTextPreview(text: string, extension: string): HTMLCanvasElement {

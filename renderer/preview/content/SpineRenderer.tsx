@@ -1,5 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { SpinePreviewScene } from '../../canvascore/previews/SpinePreviewScene'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
@@ -8,7 +7,7 @@ import { previewStore } from '../previewStore'
 import { startDrag } from '../view/startDrag'
 import { resetView, zoomBy, zoomByWheel } from '../view/zoomAndPan'
 import type { ContentRendererProps } from './ContentRendererProps'
-import { playFigure } from './playFigure'
+import type { PlayedFigure } from './playFigure'
 import { resolvePreviewStrategy } from './previewStrategy'
 import { RuntimeFrame } from './RuntimeFrame'
 import { SpinePreviewControls } from './SpinePreviewControls'
@@ -25,22 +24,19 @@ const FIRST_ANIMATIONS = ['idle', 'walk']
 export function SpineRenderer(props: ContentRendererProps) {
   const { element, src, isShown } = props
   const stage = useRef<HTMLDivElement>(null)
-  const canvas = useRef<HTMLCanvasElement>(null)
-  const scene = useScene(props)
+  const figure = useFigure(stage, props)
   const [animation, setAnimation] = useState('')
   const latest = useLatest(props)
 
   useLayoutEffect(() => {
-    if (!scene || !canvas.current) return
-    const names = scene.animationNames
+    if (!figure) return
+    const names = figure.animationNames
     const first = FIRST_ANIMATIONS.find((name) => names.includes(name)) ?? names[0] ?? ''
-    if (first) scene.setAnimation(first)
+    figure.setAnimation(first)
     setAnimation(first)
-    const stop = playFigure(scene, canvas.current)
     previewStore.setState({ isPlaying: first !== '' && !prefersStillness() })
     latest.current.onReady()
-    return stop
-  }, [scene, latest])
+  }, [figure, latest])
 
   useLayoutEffect(() => {
     previewStore.setState({ zoomLimits: ZOOM_LIMITS })
@@ -58,8 +54,8 @@ export function SpineRenderer(props: ContentRendererProps) {
     if (animation) previewStore.setState(({ isPlaying }) => ({ isPlaying: !isPlaying }))
   }
   // The space bar plays wherever it has no other meaning, the other keys on the stage itself.
-  useKeyLayer(scene !== undefined, { ignores: answersSpace, first: { space: once(toggle) } })
-  useKeyLayer(scene !== undefined, {
+  useKeyLayer(figure !== undefined, { ignores: answersSpace, first: { space: once(toggle) } })
+  useKeyLayer(figure !== undefined, {
     ignores: (target) => target !== stage.current,
     first: { enter: once(toggle), ...zoomKeys },
   })
@@ -75,16 +71,14 @@ export function SpineRenderer(props: ContentRendererProps) {
         tabIndex={0}
         onPointerDown={startDrag}
         onDoubleClick={() => resetView(resolvePreviewStrategy(element, src).defaultZoom)}
-      >
-        <canvas ref={canvas} />
-      </div>
-      {scene && (
+      />
+      {figure && (
         <SpinePreviewControls
-          names={scene.animationNames}
+          names={figure.animationNames}
           animation={animation}
           onToggle={toggle}
           onChoose={(name) => {
-            scene.setAnimation(name)
+            figure.setAnimation(name)
             setAnimation(name)
             previewStore.setState({ isPlaying: true })
           }}
@@ -94,25 +88,28 @@ export function SpineRenderer(props: ContentRendererProps) {
   )
 }
 
-/** Loads the figure, and with the first one what reads and draws them. */
-function useScene(props: ContentRendererProps): SpinePreviewScene | undefined {
+/** Loads the figure, and with the first one what shows them. */
+function useFigure(
+  place: RefObject<HTMLElement | null>,
+  props: ContentRendererProps,
+): PlayedFigure | undefined {
   const { src } = props
-  const [scene, setScene] = useState<SpinePreviewScene>()
+  const [figure, setFigure] = useState<PlayedFigure>()
   const latest = useLatest(props)
   useEffect(() => {
-    const loading = new AbortController()
-    const { signal } = loading
-    const load = async () => {
-      const { loadSpinePreviewScene } = await import('../../canvascore/previews/spinePreview')
-      return loadSpinePreviewScene(latest.current.element, src, signal)
+    const showing = new AbortController()
+    const { signal } = showing
+    const show = async () => {
+      const { playFigure } = await import('./playFigure')
+      if (place.current) return playFigure(place.current, latest.current.element, src, signal)
     }
-    load().then(
-      (loaded) => signal.aborted || setScene(loaded),
+    show().then(
+      (shown) => signal.aborted || setFigure(shown),
       () => signal.aborted || latest.current.onError(),
     )
-    return () => loading.abort()
-  }, [src, latest])
-  return scene
+    return () => showing.abort()
+  }, [place, src, latest])
+  return figure
 }
 
 function answersSpace(target: EventTarget | null): boolean {

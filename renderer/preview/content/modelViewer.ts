@@ -1,19 +1,12 @@
-import { WebGLRenderer } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { createModelCamera, frameModel } from '../../canvascore/beside/modelScene'
+import { stayBeside } from '../../canvascore/beside/runBeside'
+import type { ModelView } from '../../canvascore/beside/showModel'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { disposeModelObject, loadModelObject } from '../../canvascore/previews/loadModelObject'
-import {
-  createModelCamera,
-  createModelScene,
-  frameModel,
-  placeModel,
-} from '../../canvascore/previews/modelScene'
-
-const GROUND = '#02070b'
 
 /**
  * Shows a 3D model that can be turned, until the signal comes. Resolves when it is in view, and fails if it can't be
- * shown.
+ * shown. The model itself stays beside the page: here, only the camera moves.
  */
 export async function showModel(
   place: HTMLElement,
@@ -21,26 +14,22 @@ export async function showModel(
   address: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const object = await loadModelObject(element, address, signal)
-  signal.throwIfAborted()
-  signal.addEventListener('abort', () => disposeModelObject(object))
-
-  const scene = createModelScene(GROUND)
-  const radius = placeModel(scene, object)
-  const camera = createModelCamera()
-  const renderer = new WebGLRenderer({ antialias: true })
-  signal.addEventListener('abort', () => {
-    renderer.dispose()
-    // Until this, the page holds the context, and has room for few of them.
-    renderer.forceContextLoss()
-    renderer.domElement.remove()
+  const surface = document.createElement('canvas')
+  signal.addEventListener('abort', () => surface.remove())
+  const canvas = surface.transferControlToOffscreen()
+  const { port1: camerasPort, port2: views } = new MessageChannel()
+  const measure = () => ({
+    width: Math.max(place.clientWidth, 1),
+    height: Math.max(place.clientHeight, 1),
+    ratio: Math.min(devicePixelRatio, 2),
   })
-  renderer.setPixelRatio(Math.min(devicePixelRatio, 2))
-  await renderer.compileAsync(scene, camera)
+  const order = { element, address, canvas, firstSize: measure(), views }
+  const radius = await stayBeside('showModel', order, [canvas, views], signal)
   signal.throwIfAborted()
-  place.append(renderer.domElement)
+  place.append(surface)
 
-  const controls = new OrbitControls(camera, renderer.domElement)
+  const camera = createModelCamera()
+  const controls = new OrbitControls(camera, surface)
   signal.addEventListener('abort', () => controls.dispose())
   controls.enableDamping = true
   controls.dampingFactor = 0.08
@@ -52,22 +41,22 @@ export async function showModel(
   const draw = () => {
     frame = 0
     controls.update()
-    renderer.render(scene, camera)
-  }
-  const askForFrame = () => {
-    frame ||= requestAnimationFrame(draw)
+    const view: ModelView = {
+      ...measure(),
+      position: camera.position.toArray(),
+      quaternion: camera.quaternion.toArray(),
+    }
+    camerasPort.postMessage(view)
   }
   signal.addEventListener('abort', () => cancelAnimationFrame(frame))
-  controls.addEventListener('change', askForFrame)
-  renderer.domElement.addEventListener('webglcontextrestored', askForFrame)
+  controls.addEventListener('change', () => {
+    frame ||= requestAnimationFrame(draw)
+  })
 
   const fillPlace = () => {
-    const width = Math.max(place.clientWidth, 1)
-    const height = Math.max(place.clientHeight, 1)
-    renderer.setSize(width, height)
+    const { width, height } = measure()
     frameModel(camera, width / height, radius)
     controls.target.set(0, 0, 0)
-    // A resized surface is empty.
     draw()
   }
   const resizing = new ResizeObserver(fillPlace)

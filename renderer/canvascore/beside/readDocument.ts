@@ -1,11 +1,11 @@
 import { unzipSync } from 'fflate'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { readPreviewResponseBytes } from '../previews/readPreviewText'
 import { extractDocxText } from './extractDocxText'
-import { readPreviewResponseBytes } from './readPreviewText'
 
 export type DocumentText = { readonly text: string } | { readonly isLarge: true }
 
-interface DocumentRequest {
+export interface DocumentOrder {
   readonly address: string
   readonly maxBytes: number
 }
@@ -15,12 +15,8 @@ const MOST_TEXT_BYTES = 16 * 1024 * 1024
 /** Beyond it, no card shows any. */
 const MOST_TEXT_LENGTH = 256 * 1024
 
-/** Reads the text of a document where it holds nobody up. Answers null for one that can't be read. */
-self.onmessage = async ({ data }: MessageEvent<DocumentRequest>) => {
-  self.postMessage(await readDocument(data).catch(() => null))
-}
-
-async function readDocument({ address, maxBytes }: DocumentRequest): Promise<DocumentText | null> {
+/** Reads the text of a document: a few kilobytes can unpack to very many. Answers null for one without any. */
+export async function readDocument({ address, maxBytes }: DocumentOrder): Promise<DocumentText | null> {
   const response = await fetch(loadableAddress(address))
   if (!response.ok) return null
   const { bytes } = await readPreviewResponseBytes(response, maxBytes)

@@ -1,41 +1,27 @@
 import { getAtlasNames } from '../../../contracts/assets/atlasNames'
-import type { CanvasImageElement } from '../model/canvasElement'
-import { runInSlices } from '../runInSlices'
+import { companionAddress } from '../previews/companionAddress'
+import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
 import { PartPicture } from '../skeletons/PartPicture'
 import { type Atlas, readAtlas } from '../skeletons/readAtlas'
 import { readSkeleton } from '../skeletons/readSkeleton'
 import type { Skeleton } from '../skeletons/Skeleton'
-import { companionAddress } from './companionAddress'
-import type { DrawPreview } from './drawNodePreview'
-import { type LoadFailures, loadBytes, loadPicture } from './loadCompanions'
-import { createPreviewCanvas } from './previewCard'
+import type { PreviewSource } from './besideWorker'
 import { SpinePreviewScene } from './SpinePreviewScene'
 
 const SPINE_SOURCE_MAX_BYTES = 64 * 1024 * 1024
 const SPINE_ATLAS_MAX_BYTES = 8 * 1024 * 1024
+/** Parts may share their pictures, but not so often that they take many times the room of the pages. */
+const MOST_SHARING = 4
 
 const SKELETON_FAILURES: LoadFailures = { unread: '骨骼数据读取失败', tooLarge: '骨骼数据过大' }
 const ATLAS_FAILURES: LoadFailures = { unread: '资源读取失败', tooLarge: '资源过大' }
 
-/** A figure as it stands before it moves. */
-export const renderSpinePreview: DrawPreview = async (element, address, signal) => {
-  const scene = await loadSpinePreviewScene(element, address, signal)
-  const canvas = createPreviewCanvas()
-  scene.draw(canvas)
-  return canvas
-}
-
 /** Loads a figure with its pictures. Without an atlas, the skeleton isn't asked for: it can be large. */
-export async function loadSpinePreviewScene(
-  element: CanvasImageElement,
-  address: string,
-  signal?: AbortSignal,
-): Promise<SpinePreviewScene> {
-  const { atlas, pages } = await loadAtlas(element, address, signal)
+export async function loadSpinePreviewScene(source: PreviewSource): Promise<SpinePreviewScene> {
+  const { atlas, pages } = await loadAtlas(source)
   try {
-    const bytes = await loadBytes(address, SPINE_SOURCE_MAX_BYTES, SKELETON_FAILURES, signal)
-    const skeleton = readSkeleton(bytes)
-    return new SpinePreviewScene(skeleton, await runInSlices(cutPictures(skeleton, atlas, pages), signal))
+    const skeleton = readSkeleton(await loadBytes(source.address, SPINE_SOURCE_MAX_BYTES, SKELETON_FAILURES))
+    return new SpinePreviewScene(skeleton, cutPictures(skeleton, atlas, pages))
   } finally {
     for (const page of pages) page.close()
   }
@@ -47,11 +33,7 @@ interface LoadedAtlas {
   readonly pages: readonly ImageBitmap[]
 }
 
-async function loadAtlas(
-  element: CanvasImageElement,
-  address: string,
-  signal?: AbortSignal,
-): Promise<LoadedAtlas> {
+async function loadAtlas({ element, address }: PreviewSource): Promise<LoadedAtlas> {
   let failure: unknown
   for (const name of getAtlasNames(element.asset.sourceRelativePath ?? '')) {
     try {
@@ -59,26 +41,19 @@ async function loadAtlas(
         companionAddress(element, address, name),
         SPINE_ATLAS_MAX_BYTES,
         ATLAS_FAILURES,
-        signal,
       )
       const atlas = readAtlas(new TextDecoder().decode(bytes), name.includes('-pma.'))
-      return { atlas, pages: await loadPages(element, address, atlas, signal) }
+      return { atlas, pages: await loadPages({ element, address }, atlas) }
     } catch (error) {
-      signal?.throwIfAborted()
       failure = error
     }
   }
   throw failure instanceof Error ? failure : new Error('没有找到 Spine Atlas 文件')
 }
 
-async function loadPages(
-  element: CanvasImageElement,
-  address: string,
-  { pages }: Atlas,
-  signal?: AbortSignal,
-): Promise<ImageBitmap[]> {
+async function loadPages({ element, address }: PreviewSource, { pages }: Atlas): Promise<ImageBitmap[]> {
   const loading = pages.map((page) =>
-    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败', signal),
+    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败'),
   )
   try {
     return await Promise.all(loading)
@@ -91,21 +66,23 @@ async function loadPages(
 }
 
 /** Cuts out what the figure can show, and nothing else of the pages. */
-function* cutPictures(
+function cutPictures(
   { attachments }: Skeleton,
   { pages }: Atlas,
   images: readonly ImageBitmap[],
-): Generator<void, ReadonlyMap<string, PartPicture>> {
+): ReadonlyMap<string, PartPicture> {
   const paths = new Set(
     attachments.flatMap((named) => [...named.values()].flatMap((part) => ('path' in part ? part.path : []))),
   )
   const pictures = new Map<string, PartPicture>()
+  let room = MOST_SHARING * images.reduce((sum, { width, height }) => sum + width * height, 0)
   for (const [place, { regions, isPremultiplied }] of pages.entries()) {
     const image = images[place]
     for (const region of regions) {
       if (!image || !paths.has(region.name) || pictures.has(region.name)) continue
+      room -= region.width * region.height
+      if (room < 0) throw new Error('The regions of the atlas are larger than its pictures.')
       pictures.set(region.name, PartPicture.cut(image, region, isPremultiplied))
-      yield
     }
   }
   // The atlas of another figure.

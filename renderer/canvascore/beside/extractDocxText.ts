@@ -1,5 +1,4 @@
-const entities: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
-const LAST_LETTER = 0x10ffff
+import { decodeXmlEntities } from './decodeXmlEntities'
 
 /** What they hold is no text of the document: codes, deleted words, places of drawings, second forms for old programs. */
 const HIDDEN =
@@ -20,16 +19,4 @@ export function extractDocxText(xml: string): string {
     words += (signs.find(([sign]) => sign.test(tag))?.[1] ?? '') + text
   }
   return decodeXmlEntities(words.replaceAll(/\n{3,}/g, '\n\n').trim())
-}
-
-/** Decodes each once, so that a text about entities stays as it was written. */
-function decodeXmlEntities(text: string): string {
-  return text.replaceAll(
-    /&(?:(amp|lt|gt|quot|apos)|#(\d+)|#x([\da-f]+));/gi,
-    (entity, name: string | undefined, decimal: string | undefined, hexadecimal: string | undefined) => {
-      if (name) return entities[name] ?? entity
-      const code = decimal ? Number(decimal) : Number.parseInt(hexadecimal ?? '', 16)
-      return code <= LAST_LETTER ? String.fromCodePoint(code) : '\ufffd'
-    },
-  )
 }

@@ -10,6 +10,8 @@ export interface SpinePreviewView {
   readonly zoom: number
   /** Pixels of the page, from the middle. */
   readonly pan: { readonly x: number; readonly y: number }
+  /** Pixels of the canvas for each of the page. */
+  readonly ratio: number
 }
 
 const GROUND = '#10181c'
@@ -57,13 +59,12 @@ export class SpinePreviewScene {
     this.pose = poseSkeleton(this.skeleton, this.animation, this.time)
   }
 
-  draw(canvas: HTMLCanvasElement, { zoom, pan }: SpinePreviewView = { zoom: 1, pan: { x: 0, y: 0 } }): void {
+  draw(canvas: OffscreenCanvas, { zoom, pan, ratio }: SpinePreviewView): void {
     const context = canvas.getContext('2d')
     if (!context) return
     const { width, height } = canvas
     context.fillStyle = GROUND
     context.fillRect(0, 0, width, height)
-    const ratio = width / (canvas.clientWidth || width)
     const { box } = this
     const fit = Math.min(
       (width - 2 * MARGIN * ratio) / Math.max(1, box.width),

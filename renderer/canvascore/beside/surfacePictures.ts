@@ -1,5 +1,4 @@
 import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
-import type { SurfacePictureRequest } from './surfacePictureWorker'
 
 /** Of a surface that brings none: white would outshine every edge. */
 export const PLAIN_COLOR = '#8daab5'
@@ -30,32 +29,32 @@ export class SurfacePictureLoader extends Loader<Texture> {
   }
 
   private async paint(texture: Texture, address: string): Promise<void> {
-    const answer = await fetch(address, { signal: this.manager.abortController.signal })
+    const answer = await fetch(address)
     // Formats differ in where a picture begins, and tell it only after they have asked for it.
-    const isUpsideDown = texture.flipY
-    texture.image = await decode({ file: await answer.blob(), isUpsideDown, mostPixels: this.mostPixels })
+    texture.image = await decode(await answer.blob(), texture.flipY, this.mostPixels)
     texture.flipY = false
     texture.needsUpdate = true
   }
 }
 
-let decoder: Worker | undefined
-
-function decode(request: SurfacePictureRequest): Promise<ImageBitmap | null> {
-  decoder ??= startDecoder()
-  const { port1, port2 } = new MessageChannel()
-  decoder.postMessage(request, [port2])
-  return new Promise((resolve) => {
-    port1.onmessage = ({ data }) => resolve(data)
+async function decode(file: Blob, isUpsideDown: boolean, mostPixels: number): Promise<ImageBitmap> {
+  // Colours beneath transparent pixels count: not every surface is transparent where its picture is.
+  const asItIs = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const
+  const whole = await createImageBitmap(file, {
+    ...asItIs,
+    imageOrientation: isUpsideDown ? 'flipY' : 'none',
   })
-}
-
-function startDecoder(): Worker {
-  const started = new Worker(new URL('./surfacePictureWorker.ts', import.meta.url), { type: 'module' })
-  started.onerror = () => {
-    decoder = undefined
-  }
-  return started
+  const scale = mostPixels / Math.max(whole.width, whole.height)
+  if (scale >= 1) return whole
+  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.ceil(side * scale))
+  const reduced = await createImageBitmap(whole, {
+    ...asItIs,
+    resizeWidth,
+    resizeHeight,
+    resizeQuality: 'medium',
+  })
+  whole.close()
+  return reduced
 }
 
 /** A surface whose picture is missing would be black. */

@@ -1,0 +1,34 @@
+import { WebGLRenderer } from 'three'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
+import type { PreviewSource } from './besideWorker'
+import { disposeModelObject, loadModelObject } from './loadModelObject'
+import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'
+
+/** Of the pictures on a model's surfaces. */
+const MOST_PIXELS = 512
+const GROUND = '#10181c'
+
+/** Draws all stills: a page has room for few graphics contexts. */
+let renderer: WebGLRenderer | undefined
+
+/** Draws a still of a 3D model. */
+export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
+  const object = await loadModelObject(source, MOST_PIXELS)
+  try {
+    const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
+    const scene = createModelScene(GROUND)
+    const camera = createModelCamera()
+    frameModel(camera, width / height, placeModel(scene, object))
+    if (renderer?.getContext().isContextLost()) renderer = undefined
+    renderer ??= new WebGLRenderer({ canvas: new OffscreenCanvas(width, height), antialias: true })
+    renderer.render(scene, camera)
+    // The next model needs mostly the same shaders, which would else go with this one's materials.
+    for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
+    // The page would have to wait for the graphics card; here, nobody does.
+    const still = new OffscreenCanvas(width, height)
+    still.getContext('2d', { willReadFrequently: true })?.drawImage(renderer.domElement, 0, 0)
+    return still.transferToImageBitmap()
+  } finally {
+    disposeModelObject(object)
+  }
+}
