@@ -82,7 +82,7 @@ function listUsed(file: string): string[] {
 }
 
 function withoutEnding(file: string): string {
-  return file.replace(/(\.tsx?)?(\?\w+)?$/, '')
+  return file.replace(/(\.tsx?)?(\?[\w&]+)?$/, '')
 }
 
 function checkFile(file: string): string[] {
