@@ -85,6 +85,8 @@ test('files that can not go to the trash stay, and so does the question until a 
   await page.getByRole('alert').waitFor()
   expect(readdirSync(library)).toHaveLength(6)
   rmSync(trash)
+  // Somebody else throws one of them away meanwhile.
+  rmSync(join(library, 'lamp.jpg'))
   await dialog.getByText('记住选择，不再提示').click()
   await page.evaluate(fillStorage)
   await confirm.click()
