@@ -401,6 +401,9 @@ export const english = {
   图片加载中: 'Loading image',
   图片已不存在: 'This image no longer exists',
   关闭窗口: 'Close window',
+  继续等待: 'Keep waiting',
+  '一个窗口已很久没有响应。关闭后，其中未保存的修改会丢失。':
+    'A window has not responded for a while. Closing it loses its unsaved changes.',
   素材不存在: 'Asset does not exist',
   关闭提示: 'Dismiss',
   '空间内容读取失败，请确认目录仍在原位置': "Unable to read this space. Check that its folder hasn't moved",

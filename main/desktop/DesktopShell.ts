@@ -198,6 +198,8 @@ export interface PageEvents {
   console: [line: { readonly level: ConsoleLevel; readonly message: string }]
   /** The page wants to go elsewhere. It can be refused; a reload of the same address is none. */
   navigating: [event: Refusable & { readonly address: string }]
+  /** It has not answered for many seconds, and could not be asked before its window closes. */
+  hanging: []
   /** Its process ended without being asked to; the window closes next. */
   gone: [details: { readonly reason: string; readonly exitCode: number }]
   bridgeFailed: [failure: { readonly path: string; readonly error: Error }]
@@ -234,6 +236,8 @@ export interface DesktopDialogs {
   /** Asks by itself before a file that exists is chosen. */
   chooseSavePath(options: SaveDialogOptions): Promise<string | null>
   showMessage(options: MessageOptions): Promise<void>
+  /** Whether the user agrees. */
+  confirm(options: ConfirmOptions): Promise<boolean>
 }
 
 export interface FolderDialogOptions {
@@ -251,6 +255,14 @@ export interface MessageOptions {
   readonly kind: 'info' | 'error'
   readonly title: string
   readonly message: string
+}
+
+export interface ConfirmOptions {
+  readonly title: string
+  readonly message: string
+  /** On the buttons, where the system takes such texts. */
+  readonly agree: string
+  readonly decline: string
 }
 
 export interface MenuItemTemplate {

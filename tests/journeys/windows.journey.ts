@@ -98,6 +98,18 @@ test('Escape does not leave a window empty whose page still loads', async () => 
   await waitFor('the window to close', () => settings.isClosed())
 })
 
+test('a window whose page hangs can be closed all the same', async () => {
+  await main.evaluate(() => briskLoom.openSettingsWindow())
+  const settings = await application.getPage('settings')
+  await waitFor('the settings', () => countVisible('Silent settings') === 1)
+  application.answerDialogs('agreed')
+  void settings.evaluate('for (;;);').catch(() => {})
+  await main.waitForTimeout(500)
+  askWindowToClose('Silent settings')
+  await waitFor('the window to close', () => settings.isClosed())
+  expect(application.readAskedDialogs().map(({ dialog }) => dialog)).toEqual(['confirm'])
+})
+
 test('a preview that was never ready closes at once; a ready one is hidden and shown again', async () => {
   await openPreview('first')
   await application.getPage('preview')

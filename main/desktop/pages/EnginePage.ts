@@ -24,6 +24,10 @@ export interface PageHost {
   readonly askToClose: () => void
 }
 
+/** A page that hasn't answered at the last of these looks hangs. */
+const MOST_LOOKS = 5
+const LOOK_MILLISECONDS = 3000
+
 interface Settle {
   readonly resolve: () => void
   readonly reject: (error: Error) => void
@@ -102,6 +106,7 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
       mayLeave: (address) => this.mayLeave(address),
     })
     this.finishStart(session)
+    this.watchAnswers(session)
     for (const domain of ['Page', 'Runtime', 'Log']) this.tell(session, `${domain}.enable`)
     this.applyLooks(session)
     this.tell(session, 'Runtime.runIfWaitingForDebugger')
@@ -158,6 +163,23 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
       const color = readColor(backgroundColor)
       this.tell(session, 'Emulation.setDefaultBackgroundColorOverride', { color })
     }
+  }
+
+  /**
+   * While somebody listens to a page as closely as this process does, the engine never gives it up, and its window can't
+   * be closed. Looks are counted, not seconds: those in which the computer sleeps are nobody's fault.
+   */
+  private watchAnswers(session: BrowserSession): void {
+    let looks = 0
+    const answer = () => {
+      looks = 0
+    }
+    const timer = setInterval(() => {
+      if (this.isGone) return clearInterval(timer)
+      looks += 1
+      if (looks === 1) session.send('Runtime.evaluate', { expression: '0' }).then(answer, answer)
+      if (looks === MOST_LOOKS) this.emit('hanging')
+    }, LOOK_MILLISECONDS).unref()
   }
 
   /** For what nobody waits for. */

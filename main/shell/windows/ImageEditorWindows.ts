@@ -70,7 +70,12 @@ export class ImageEditorWindows {
       this.#records = this.#records.filter((other) => other !== record)
       if (this.#waiting) this.runWithoutUnsaved(this.#waiting)
     })
-    loadRendererWindow(window, { view: 'image-editor', projectId, assetId }, logger, 'image-editor.renderer')
+    loadRendererWindow(
+      window,
+      { view: 'image-editor', projectId, assetId },
+      this.#surroundings,
+      'image-editor.renderer',
+    )
     return window
   }
 

@@ -104,7 +104,7 @@ export class MainWindow {
       if (hasDied && !this.#isQuitting) this.createWindow()
     })
     onCreated()
-    loadRendererWindow(window, chooseQuery(), logger, 'renderer')
+    loadRendererWindow(window, chooseQuery(), this.#options, 'renderer')
     return window
   }
 

@@ -119,7 +119,12 @@ export class PreviewWindows {
       this.#records = this.#records.filter((other) => other !== record)
       if (this.#cached === record) this.#cached = undefined
     })
-    loadRendererWindow(window, { view: 'preview', projectId, elementId }, logger, 'preview.renderer')
+    loadRendererWindow(
+      window,
+      { view: 'preview', projectId, elementId },
+      this.#surroundings,
+      'preview.renderer',
+    )
     return window
   }
 

@@ -26,7 +26,7 @@ export class SettingsWindow {
       bringForward(this.#window)
       return this.#window
     }
-    const { shell, logger } = this.#surroundings
+    const { shell } = this.#surroundings
     const window = shell.createWindow({
       ...SETTINGS_WINDOW_SIZE,
       isContentSize: true,
@@ -50,7 +50,7 @@ export class SettingsWindow {
     const query: RendererWindowQuery = initialTab
       ? { view: 'settings', tab: initialTab }
       : { view: 'settings' }
-    loadRendererWindow(window, query, logger, 'settings.renderer')
+    loadRendererWindow(window, query, this.#surroundings, 'settings.renderer')
     return window
   }
 

@@ -1,7 +1,9 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { WindowState } from '../../../contracts/application/windowRecords'
 import { sendEvent } from '../../../contracts/channels'
 import type { DesktopShell, DesktopWindow } from '../../desktop/DesktopShell'
 import type { DesktopLogger } from '../../library/DesktopLogger'
+import { mainT } from '../application/applicationLanguage'
 
 /** What every kind of window is made with. */
 export interface WindowSurroundings {
@@ -15,14 +17,20 @@ export type RendererWindowQuery = Readonly<Record<string, string>>
 /** Begins console lines that are meant for the log. */
 const DIAGNOSTIC_MARK = '[preview-diagnostic]'
 
+const ANSWER_MS = 1000
+
 /** Loads the page and keeps it there. `area` begins the names of the log events. */
 export function loadRendererWindow(
   window: DesktopWindow,
   query: RendererWindowQuery,
-  logger: DesktopLogger,
+  { shell, logger }: WindowSurroundings,
   area: string,
 ): void {
   const { page } = window
+  page.on('hanging', () => {
+    logger.warn(`${area}.hanging`)
+    void offerToClose(shell, window)
+  })
   // A file dropped beside its target would otherwise open in the window's place.
   page.on('navigating', (event) => {
     event.refuse()
@@ -32,6 +40,23 @@ export function loadRendererWindow(
     // A user may close a window before it has loaded.
     if (!window.isDestroyed()) logger.error(`${area}.url.failed`, error)
   })
+}
+
+/** Its close button does nothing: the page would have to be asked first. */
+async function offerToClose({ name, dialogs }: DesktopShell, window: DesktopWindow): Promise<void> {
+  const isAgreed = await dialogs
+    .confirm({
+      title: name,
+      message: mainT('一个窗口已很久没有响应。关闭后，其中未保存的修改会丢失。'),
+      agree: mainT('关闭窗口'),
+      decline: mainT('继续等待'),
+    })
+    .catch(() => false)
+  if (!isAgreed || window.isDestroyed()) return
+  // It may have come back meanwhile, and can be asked.
+  const hasAnswered = window.page.evaluate('true').catch(() => false)
+  if (await Promise.race([hasAnswered, wait(ANSWER_MS, false)])) window.close()
+  else window.destroy()
 }
 
 export function logPageProblems(window: DesktopWindow, logger: DesktopLogger, area: string): void {
