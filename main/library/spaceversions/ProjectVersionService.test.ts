@@ -158,14 +158,11 @@ test('a restore that fails at its end puts everything back, an edit that nobody 
   expect(canvas()).toBe(payload('group'))
 })
 
-test('a restore that meets a file changed outside leaves that file alone and puts the others back', async () => {
+test('a restore leaves a file alone that another program has just changed, and names it', async () => {
   const saved = await saveAndChange()
   writeFileSync(source('b.txt'), 'edited elsewhere')
-  await expect(service.restore(project.id, saved.id)).rejects.toThrow(
-    '空间恢复中断，请使用“恢复前的状态”重新恢复',
-  )
-  expect(texts()).toEqual(['A2', 'edited elsewhere'])
-  expect(canvas()).toBe(payload('group'))
+  expect(await service.restore(project.id, saved.id)).toMatchObject({ unrestoredPaths: ['b.txt'] })
+  expect(texts()).toEqual(['A1', 'edited elsewhere'])
 })
 
 test('a damaged or unknown state changes nothing', async () => {

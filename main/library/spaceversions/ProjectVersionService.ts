@@ -13,6 +13,7 @@ import type { ProjectVersionRepository } from './ProjectVersionRepository'
 
 interface AssetChange {
   readonly assetId: string
+  readonly path: string
   readonly targetVersionId: string
   /** Null for a file that was lost. */
   readonly originalVersionId: string | null
@@ -53,7 +54,8 @@ export class ProjectVersionService {
       try {
         await this.imports.validateVersionForApply(asset.id, versionId)
         const originalVersionId = await this.#findWayBack(asset)
-        changes.push({ assetId: asset.id, targetVersionId: versionId, originalVersionId })
+        const path = asset.sourceRelativePath
+        changes.push({ assetId: asset.id, path, targetVersionId: versionId, originalVersionId })
       } catch {
         // Without the space's folder, all of them would seem lost.
         await resolveSpaceFolder(sourceDirectory)
@@ -66,7 +68,14 @@ export class ProjectVersionService {
     try {
       for (const change of changes) {
         begun.push(change)
-        await this.imports.applyVersion(change.assetId, change.targetVersionId)
+        try {
+          await this.imports.applyVersion(change.assetId, change.targetVersionId)
+        } catch (error) {
+          if (!(error instanceof UserError)) throw error
+          // Another program has just changed the file, or given its name to another one: it is left alone.
+          begun.pop()
+          unrestoredPaths.push(change.path)
+        }
       }
       // It may have been saved again meanwhile.
       this.#keepCanvas(projectId, keptCanvas)
