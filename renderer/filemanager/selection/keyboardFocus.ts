@@ -159,9 +159,9 @@ function walk({ viewport, currentEntries }: FileSurface, direction: NavigationDi
     if (startId) focusFile(startId)
     return startId !== undefined
   }
+  // Not drawn while it is out of view, or on its way back.
   const current = findItem(viewport.current, focusedId)
-  if (!current) return false
-  const button = getDirectionalFileManagerButton(current, listItems(viewport.current), direction)
+  const button = current && getDirectionalFileManagerButton(current, listItems(viewport.current), direction)
   const nextId = button ? readItemId(button) : findNeighbourId(currentEntries, focusedId, direction)
   if (nextId) focusFile(nextId)
   return true
