@@ -7,7 +7,7 @@ import { loadPreviewImage, setWantedPreviewImages } from './previewImageCache'
 
 /** Reads the pictures on both sides of the shown one as soon as that is there, first the next, then the last. */
 export function usePicturesAhead(
-  { strategy, addresses, full }: PreviewSources,
+  { strategy, addresses, full, isSharpened }: PreviewSources,
   siblings: readonly CanvasImageElement[],
   index: number,
 ): void {
@@ -21,7 +21,16 @@ export function usePicturesAhead(
     })
     setWantedPreviewImages(strategy.content === 'image' ? [...addresses, full, ...ahead] : ahead)
     if (isLoading) return
-    for (const address of ahead) loadPreviewImage(address).catch(() => {})
-  }, [strategy, addresses, full, siblings, index, isLoading])
+    let isWanted = true
+    const readAhead = () => {
+      if (isWanted) for (const address of ahead) loadPreviewImage(address).catch(() => {})
+    }
+    // Documents are drawn one after the other: the one that is looked at gets all its pixels first.
+    if (isSharpened) loadPreviewImage(full).then(readAhead, readAhead)
+    else readAhead()
+    return () => {
+      isWanted = false
+    }
+  }, [strategy, addresses, full, isSharpened, siblings, index, isLoading])
   useEffect(() => () => setWantedPreviewImages([]), [])
 }
