@@ -65,6 +65,14 @@ test('a file gets another name by F2, keeps its kind, and is not lost when the n
   await button('关闭提示').click()
 })
 
+test('the focus stays with the last file when names are asked for faster than the question fades', async () => {
+  const cards = page.locator('.file-card')
+  await cards.first().focus()
+  for (const key of ['F2', 'Escape', 'ArrowRight', 'F2', 'Escape']) await page.keyboard.press(key)
+  await page.locator('.modal-panel').waitFor({ state: 'detached' })
+  expect(await cards.nth(1).evaluate((card) => card === document.activeElement)).toBe(true)
+})
+
 test('copies of chosen files are saved in another folder', async () => {
   await choose('bottles', 'capsules')
   application.answerDialogs(exported)

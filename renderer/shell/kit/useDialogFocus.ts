@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /**
  * A surface takes the focus when it opens, unless a field in it has done so, and gives it back when it closes.
@@ -23,12 +23,20 @@ export function useDialogFocus(
   useLayoutEffect(() => {
     if (!open || !mounted) return
     const panel = surface.current
-    if (!panel?.contains(document.activeElement)) {
-      // It may open again from elsewhere before it has faded out.
-      before.current = document.activeElement
-      panel?.focus({ preventScroll: true })
-    }
+    if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
     return () => giveFocusBack(panel, before.current)
+  }, [open, mounted, surface])
+
+  // It may open again from elsewhere before it has faded out. Not a layout effect, which would end before a field
+  // of the surface takes the focus.
+  useEffect(() => {
+    const panel = surface.current
+    if (open || !mounted || !panel) return
+    const remember = ({ relatedTarget }: FocusEvent) => {
+      before.current = relatedTarget instanceof Element ? relatedTarget : null
+    }
+    panel.addEventListener('focusin', remember, { once: true })
+    return () => panel.removeEventListener('focusin', remember)
   }, [open, mounted, surface])
 }
 
