@@ -46,6 +46,8 @@ async function ask(question: DialogQuestion): Promise<string | null> {
 
 /** What all of these programs end with when the user changes his mind. */
 const CANCELLED = 1
+/** What `zenity` ends with when it doesn't understand what it is told. */
+const REFUSED = 255
 
 function takeAnswer(file: string, question: DialogQuestion): string | null {
   const { answers, asked } = JSON.parse(readFileSync(file, 'utf8')) as TestAnswers
@@ -62,7 +64,10 @@ function runDialog(question: DialogQuestion): Promise<ProgramResult | null> {
 
 async function runLinuxDialog(question: DialogQuestion): Promise<ProgramResult | null> {
   const [zenity, kdialog] = describeForLinux(question)
-  return (await runProgram('zenity', zenity)) ?? runProgram('kdialog', kdialog)
+  const ended = await runProgram('zenity', zenity)
+  // On servers and in containers the session often knows no letters beyond ASCII, and the program then refuses ours.
+  if (ended?.code === REFUSED) return runProgram('zenity', zenity, { environment: { LC_ALL: 'C.UTF-8' } })
+  return ended ?? runProgram('kdialog', kdialog)
 }
 
 /** The same dialog for both programs. */
