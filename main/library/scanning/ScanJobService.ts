@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { EventEmitter, once } from 'node:events'
 import { setImmediate } from 'node:timers/promises'
 import { sendEvent } from '../../../contracts/channels'
 import type { MessageKey } from '../../../contracts/language/english'
@@ -25,6 +26,7 @@ import { advanceSummary, beginSummary } from './scanSummary'
 /** Longer work on the main thread would be felt in the windows. */
 const APPLY_SLICE_MS = 8
 const RECENT_PATHS = 5
+const LONGEST_CATCHING_UP = 10_000
 const UNREADABLE_FOLDER: MessageKey = '无法读取这个目录，请检查权限或位置'
 
 /** Hears how far scans are. */
@@ -59,6 +61,8 @@ export class ScanJobService {
   readonly #contentStoreRoot: string
   readonly #jobs = new Map<string, ScanJob>()
   #spareWorker: ChildProcess | undefined
+  /** Tells the identifier of a space whose job has ended. */
+  readonly #endings = new EventEmitter()
   readonly #pendingReconciles = new Map<string, ScanRequest>()
 
   constructor(
@@ -136,6 +140,18 @@ export class ScanJobService {
     })
     void this.#serveWorker(job, firstPart, knownFiles)
     return summary
+  }
+
+  /**
+   * Waits until the index knows what other programs have just done in the folder. It is left as it is when that takes
+   * long, as with a space that is read for the first time, or can't be done.
+   */
+  async catchUp(project: LocalProject, receiver: ScanProgressReceiver): Promise<void> {
+    const limit = AbortSignal.timeout(LONGEST_CATCHING_UP)
+    this.requestReconcile(project, receiver)
+    while (this.isScanning(project.id) && !limit.aborted) {
+      await once(this.#endings, project.id, { signal: limit }).catch(() => {})
+    }
   }
 
   /** Ends the space's job; its page hears no more of it. */
@@ -284,6 +300,7 @@ export class ScanJobService {
   /** From here on nothing of its worker is heard or applied. */
   #detach(job: ScanJob): void {
     this.#jobs.delete(job.project.id)
+    this.#endings.emit(job.project.id)
     job.worker.removeAllListeners('message')
     job.worker.kill('SIGKILL')
   }

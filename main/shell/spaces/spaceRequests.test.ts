@@ -51,6 +51,19 @@ test('a removed space comes back with its files; a purged one does not', async (
   await vi.waitFor(() => expect(existsSync(join(requests.folder, 'data', 'projects', id))).toBe(false))
 })
 
+test('a kept state holds what another program has saved a moment before', async () => {
+  requests.write('shots/a.txt', 'first')
+  const sourceDirectory = join(requests.folder, 'shots')
+  const { id: projectId } = await createProject(sourceDirectory)
+  await requests.scan(projectId)
+  requests.write('shots/a.txt', 'second, and longer')
+  const payload = JSON.stringify({ elements: [] })
+  const { id: versionId } = await requests.ask('projectCreateVersion', { projectId, payload })
+  requests.write('shots/a.txt', 'third, which is longer still')
+  await requests.ask('projectRestoreVersion', { projectId, versionId })
+  expect(readFileSync(join(sourceDirectory, 'a.txt'), 'utf8')).toBe('second, and longer')
+})
+
 test('a space whose folder has moved is found missing, and bound to its new place', async () => {
   const { id } = await createProject(join(requests.write('shots/a.txt', 'one'), '..'))
   renameSync(join(requests.folder, 'shots'), join(requests.folder, 'moved'))

@@ -86,8 +86,14 @@ export function registerProjectIpcHandlers(
     return projectRepository.saveCanvas(projectId, payload)
   })
   answerChannel('projectListVersions', (projectId) => projectVersionService.list(projectId))
-  answerChannel('projectCreateVersion', (request) => projectVersionService.create(request))
-  answerChannel('projectRestoreVersion', ({ projectId, versionId }) =>
-    projectVersionService.restore(projectId, versionId),
-  )
+  const catchUp = (projectId: string) =>
+    scanJobService.catchUp(projectRepository.requireById(projectId), scanReceiver)
+  answerChannel('projectCreateVersion', async (request) => {
+    await catchUp(request.projectId)
+    return projectVersionService.create(request)
+  })
+  answerChannel('projectRestoreVersion', async ({ projectId, versionId }) => {
+    await catchUp(projectId)
+    return projectVersionService.restore(projectId, versionId)
+  })
 }
