@@ -1,13 +1,9 @@
 import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import type { GivenUp } from './pdfWorker'
 
 export interface PdfRenderer {
-  /**
-   * Whoever opens a document has to close it, whatever has become of it. One whose page needs too much memory is given
-   * up, and answers nothing from then on.
-   */
-  open(address: string, onGivenUp: () => void): OpenPdf
+  /** Whoever opens a document has to close it, whatever has become of it. */
+  open(address: string): OpenPdf
 }
 
 export interface OpenPdf {
@@ -38,24 +34,15 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
 async function load(): Promise<PdfRenderer> {
   const [library, { default: workerSrc }] = await Promise.all([
     import('pdfjs-dist'),
-    import('./pdfWorker?worker&url'),
+    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
   ])
   library.GlobalWorkerOptions.workerSrc = workerSrc
   const idle: PDFWorker[] = []
   // The build copies these folders there. The worker fetches from them itself, so it needs whole addresses.
   const folder = new URL(`/pdfjs-${library.version}/`, location.origin).href
   return {
-    open(address, onGivenUp) {
+    open(address) {
       const worker = idle.pop() ?? new library.PDFWorker()
-      const listen = ({ data }: MessageEvent) => {
-        if (data !== ('given up' satisfies GivenUp)) return
-        worker.destroy()
-        onGivenUp()
-      }
-      worker.promise.then(
-        () => worker.port?.addEventListener('message', listen),
-        () => {},
-      )
       const opening = library.getDocument({
         url: new URL(loadableAddress(address), location.origin).href,
         worker,
@@ -73,7 +60,6 @@ async function load(): Promise<PdfRenderer> {
       return {
         document: opening.promise,
         close() {
-          worker.port?.removeEventListener('message', listen)
           const limit = setTimeout(() => worker.destroy(), LONGEST_CLOSING)
           opening.destroy().then(
             () => {

@@ -15,11 +15,7 @@ export async function renderPdfPreview(
 ): Promise<HTMLCanvasElement | null> {
   if ((asset.size ?? 0) > PDF_PREVIEW_MAX_BYTES) return null
   const renderer = await loadPdfRenderer()
-  let giveUp = () => {}
-  const givenUp = new Promise<null>((resolve) => {
-    giveUp = () => resolve(null)
-  })
-  const opened = renderer.open(address, giveUp)
+  const opened = renderer.open(address)
   signal.addEventListener('abort', opened.close)
   try {
     const page = await (await opened.document).getPage(1)
@@ -34,8 +30,8 @@ export async function renderPdfPreview(
       Math.max(1, Math.ceil(viewport.width)),
       Math.max(1, Math.ceil(viewport.height)),
     )
-    const drawn = page.render({ canvas, viewport, background: PAPER }).promise.then(() => canvas)
-    return await Promise.race([drawn, givenUp])
+    await page.render({ canvas, viewport, background: PAPER }).promise
+    return canvas
   } finally {
     if (!signal.aborted) opened.close()
   }

@@ -64,7 +64,7 @@ function usePdf(src: string, props: ContentRendererProps): OpenPdf | undefined {
     const load = async () => {
       const renderer = await loadPdfRenderer()
       if (!isWanted) return
-      const opened = renderer.open(src, () => isWanted && latest.current.onError())
+      const opened = renderer.open(src)
       close = opened.close
       const file = await opened.document
       const { width, height } = (await file.getPage(1)).getViewport({ scale: 1 })
