@@ -1,3 +1,4 @@
+import type { MessageKey } from '../../../contracts/language/english'
 import { ProjectFileIndexChangedError } from '../../../contracts/spaces/readProjectPages'
 import { appStore, isBeingScanned, isOpenSpace, setFileCount } from '../appStore'
 import { getCachedData, type ProjectDataSnapshot, requestProjectDataSnapshot } from './spaceSnapshots'
@@ -52,10 +53,16 @@ async function load(projectId: string, showLoading: boolean): Promise<LoadOutcom
     appStore.setState({
       isLoading: false,
       isPartial: false,
-      projectError: hasChanged ? error.message : '空间内容读取失败，请确认目录仍在原位置',
+      projectError: hasChanged ? error.message : describeReadFailure(error),
     })
     return 'failed'
   }
+}
+
+/** Where the library itself is damaged, nobody needs to look for the space's folder. */
+export function describeReadFailure(error: unknown): MessageKey {
+  const damaged: MessageKey = '资料库已损坏'
+  return (error as Error).message === damaged ? damaged : '空间内容读取失败，请确认目录仍在原位置'
 }
 
 function showSnapshot(projectId: string, { files, assets, fileCount }: ProjectDataSnapshot): void {

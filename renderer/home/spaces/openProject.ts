@@ -1,8 +1,14 @@
+import type { MessageKey } from '../../../contracts/language/english'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { isDesktopFileProjectionPrepared } from '../../canvascore/projection/prepareDesktopFileElements'
 import { type AppState, appStore, isOpenSpace, NO_OPEN_SPACE, setFileCount, showScan } from '../appStore'
-import { type LoadOutcome, loadProjectData, overtakeLoads } from '../data/loadProjectData'
+import {
+  describeReadFailure,
+  type LoadOutcome,
+  loadProjectData,
+  overtakeLoads,
+} from '../data/loadProjectData'
 import {
   abortOtherReads,
   getCachedData,
@@ -44,10 +50,10 @@ export async function openProject(project: LocalProject): Promise<void> {
     if (!activeProject) showSpace(project, { isLoading: true, isPartial: (fileCounts.get(id) ?? 0) > 0 })
     try {
       first = await requestProjectInitialFiles(id)
-    } catch {
+    } catch (error) {
       if (!isLatest()) return
       if (isOpenSpace(id)) appStore.setState(NO_OPEN_SPACE)
-      stayAfterError()
+      stayAfterError(describeReadFailure(error))
       return
     }
     if (!isLatest()) return
@@ -118,8 +124,8 @@ export function stopOpening(): void {
   if (activeProject) void loadProjectData(activeProject.id, { showLoading: false })
 }
 
-function stayAfterError(): void {
-  showError('空间内容读取失败，请确认目录仍在原位置')
+function stayAfterError(text: MessageKey = '空间内容读取失败，请确认目录仍在原位置'): void {
+  showError(text)
   stopOpening()
 }
 
