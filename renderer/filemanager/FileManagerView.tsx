@@ -179,7 +179,12 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
   const hoverRests = useStore(fileManagerStore, (state) => state.hoverRests)
   const isCovered = useStore(previewStore, (state) => state.coversWindow)
   const [{ canvasBackground }] = useUserPreferences()
-  const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': `${offset}px` } as CSSProperties
+  // On the page, since messages leave the sidebar free as well.
+  useLayoutEffect(() => {
+    const { style } = document.documentElement
+    style.setProperty('--sidebar', `${isOpen ? width : 0}px`)
+    return () => void style.removeProperty('--sidebar')
+  }, [isOpen, width])
   return (
     <div
       className={joinClasses(
@@ -188,7 +193,7 @@ function SpaceFrame({ children }: { readonly children: ReactNode }) {
         hoverRests && 'file-manager-hover-rests',
         isCovered && 'file-manager-covered',
       )}
-      style={style}
+      style={{ '--sidebar-offset': `${offset}px` } as CSSProperties}
     >
       {/* The page hears no press on it, and a press outside a menu has to close the menu. */}
       {!isMenuOpen && <div className="file-manager-drag-strip" />}

@@ -30,7 +30,15 @@ export function SearchField({ query, field, onQueryChange }: SearchFieldProps) {
         }}
       />
       {query && (
-        <button type="button" aria-label={t('清除搜索')} onClick={() => onQueryChange('')}>
+        <button
+          type="button"
+          aria-label={t('清除搜索')}
+          onClick={({ detail }) => {
+            onQueryChange('')
+            // The button goes, and with it the focus of whoever pressed it by key.
+            if (detail === 0) field?.current?.focus()
+          }}
+        >
           <X size={14} aria-hidden="true" />
         </button>
       )}
