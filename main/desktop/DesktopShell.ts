@@ -236,7 +236,7 @@ export interface DesktopDialogs {
   /** Asks by itself before a file that exists is chosen. */
   chooseSavePath(options: SaveDialogOptions): Promise<string | null>
   showMessage(options: MessageOptions): Promise<void>
-  /** Whether the user agrees. */
+  /** Whether the user agrees. Enter declines: the question may come up while somebody types. */
   confirm(options: ConfirmOptions): Promise<boolean>
 }
 

@@ -41,7 +41,7 @@ export interface DesktopShellOptions {
   readonly iconFile?: string
   /** What a start does while another process works on the same data: bring that one forward, or fail. */
   readonly whenRunning?: 'activate' | 'fail'
-  /** Tells the user why the application can't start; it ends next, and writes the error to standard error. */
+  /** Tells the user why the application can't start; it ends next. Standard error has it already. */
   readonly showStartFailure?: (error: unknown) => Promise<void>
 }
 
@@ -132,9 +132,12 @@ class EngineShell implements DesktopShell {
       await this.startEngine()
       await this.lifeCycle.beReady()
     } catch (error) {
-      await this.options.showStartFailure?.(error)
       const { message, stack } = error instanceof Error ? error : new Error(String(error))
-      this.lifeCycle.fail((this.running && stack) || message)
+      // Before any box: it may open on a display that nobody sees.
+      process.stderr.write(`${(this.running && stack) || message}\n`)
+      await this.options.showStartFailure?.(error)
+      this.setExitCode(1)
+      this.quit()
     }
   }
 

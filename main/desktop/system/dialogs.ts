@@ -92,6 +92,7 @@ function describeForLinux({ dialog, options }: DialogQuestion): [zenity: string[
     return [
       [
         '--question',
+        '--default-cancel',
         '--no-markup',
         ...title,
         `--text=${message}`,
@@ -120,7 +121,7 @@ function runMacDialog({ dialog, options }: DialogQuestion): Promise<ProgramResul
     return run(line, options.fileName)
   }
   if (dialog === 'confirm') {
-    const buttons = 'buttons {item 3 of argv, item 4 of argv} cancel button 1'
+    const buttons = 'buttons {item 3 of argv, item 4 of argv} cancel button 1 default button 1'
     const line = `display alert (item 1 of argv) message (item 2 of argv) ${buttons}`
     return run(line, options.title, options.message, options.decline, options.agree)
   }
@@ -147,7 +148,10 @@ function runWindowsDialog({ dialog, options }: DialogQuestion): Promise<ProgramR
   const showMessage = (looks: string) =>
     `[Windows.Forms.MessageBox]::Show($owner,$env:BRISKLOOM_TEXT,$env:BRISKLOOM_TITLE,${looks})`
   if (dialog === 'confirm') {
-    return run(`if(${showMessage("'OKCancel','Warning'")} -ne 'OK'){exit ${CANCELLED}}`, options.message)
+    return run(
+      `if(${showMessage("'OKCancel','Warning','Button2'")} -ne 'OK'){exit ${CANCELLED}}`,
+      options.message,
+    )
   }
   const icon = options.kind === 'error' ? 'Error' : 'Information'
   return run(`[void]${showMessage(`'OK','${icon}'`)}`, options.message)

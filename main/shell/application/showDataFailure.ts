@@ -22,7 +22,7 @@ export async function showDataFailure(shell: DesktopShell, error: unknown): Prom
   })
   // What only the engine's start knows is told in its own words.
   const message = reason ? texts.join('\n\n') : errorMessage(error)
-  // First where it can't fail: the box may lack its program, or open on a display that nobody sees.
-  process.stderr.write(`${message}\n`)
+  // The box may lack its program, or open on a display that nobody sees.
+  if (reason) process.stderr.write(`${message}\n`)
   await dialogs.showMessage({ kind: 'error', title: name, message }).catch(() => {})
 }
