@@ -2,7 +2,7 @@
  * All that the application asks of real windows, pages and the system. Nothing here tells what draws the
  * windows, so that another shell can take its place.
  *
- * The order at start: `startDesktopShell`, then in the same turn `setUserDataFolder`, `onReady` and
+ * The order at start: `startDesktopShell`, then in the same turn `setUserDataFolder`, `setAppearance`, `onReady` and
  * `onAllWindowsClosed`. Everything else waits until the shell is ready.
  */
 export interface DesktopShell {
@@ -62,7 +62,7 @@ export interface DesktopShell {
   revealPath(path: string): Promise<void>
   moveToTrash(path: string): Promise<void>
 
-  /** How the pages' own controls, menus and scroll bars look. */
+  /** How the pages' own controls, menus and scroll bars look. New windows begin with the look of the start. */
   setAppearance(appearance: 'dark' | 'light'): void
   /** Does nothing where the system has no dock. */
   setDockIcon(path: string): void

@@ -153,6 +153,7 @@ class EngineShell implements DesktopShell {
     this.running = await Engine.start({
       applicationName: this.name,
       profileFolder: join(this.userData, 'browser'),
+      appearance: this.appearance,
       pagePort: await this.server.listen(),
       cookie: this.access.cookie,
       takePage: (page) => this.takePage(page),

@@ -5,7 +5,6 @@ import { answerAssetRequest } from '../library/addresses/answerAssetRequest'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
-import { startApplicationTheme } from './application/applicationTheme'
 import { createDesktopLogger } from './application/createDesktopLogger'
 import { installApplicationMenu } from './application/installApplicationMenu'
 import { registerFileIpcHandlers } from './files/fileRequests'
@@ -38,7 +37,6 @@ export interface StartOptions {
 export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: StartOptions): void {
   const userDataPath = shell.paths.userData
   mkdirSync(userDataPath, { recursive: true })
-  startApplicationTheme(shell, userDataPath)
   shell.setDockIcon(iconFile)
   const logger = createDesktopLogger(join(userDataPath, 'logs'))
   const startupSession = beginStartupSession(userDataPath)

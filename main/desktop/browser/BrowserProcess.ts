@@ -6,6 +6,8 @@ import { endWithThisProcess } from '../application/endWithThisProcess'
 export interface BrowserOptions {
   readonly program: string
   readonly profileFolder: string
+  /** What a new window shows before its page has any colour. */
+  readonly appearance: 'dark' | 'light'
   readonly flags: readonly string[]
 }
 
@@ -66,13 +68,14 @@ export class BrowserProcess {
   private hasEnded = false
   private received: Buffer[] = []
 
-  constructor({ program, profileFolder, flags }: BrowserOptions) {
-    this.child = spawn(program, [...standingFlags(), `--user-data-dir=${profileFolder}`, ...flags], {
+  constructor({ program, profileFolder, appearance, flags }: BrowserOptions) {
+    const look = appearance === 'dark' ? ['--force-dark-mode'] : []
+    const values = [...standingFlags(), ...look, `--user-data-dir=${profileFolder}`, ...flags]
+    this.child = spawn(program, values, {
       stdio: ['ignore', 'pipe', 'pipe', 'pipe', 'pipe'],
       // An interrupt typed in the terminal is for this process, which then closes the browser in order.
       detached: process.platform !== 'win32',
-      // What a new window shows before its page has any colour.
-      env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
+      env: { ...process.env, GTK_THEME: appearance === 'dark' ? 'Adwaita:dark' : 'Adwaita' },
     })
     // While it starts, it doesn't notice yet that the pipes close.
     endWithThisProcess(this.child)
@@ -171,7 +174,6 @@ function standingFlags(): string[] {
     '--no-default-browser-check',
     '--no-proxy-server',
     '--enable-unsafe-swiftshader',
-    '--force-dark-mode',
     '--autoplay-policy=no-user-gesture-required',
     // The application's pages keep working while hidden.
     '--disable-background-timer-throttling',

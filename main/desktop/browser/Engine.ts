@@ -7,6 +7,7 @@ import { WindowControl } from './WindowControl'
 export interface EngineOptions {
   readonly applicationName: string
   readonly profileFolder: string
+  readonly appearance: 'dark' | 'light'
   /** Where the server of the pages listens on this machine. */
   readonly pagePort: number
   /** By which that server knows the application's own pages. */
@@ -32,11 +33,15 @@ export class Engine {
   ) {}
 
   static async start(options: EngineOptions): Promise<Engine> {
-    const { browser, version } = await startBrowser(options.profileFolder, [
-      `--host-resolver-rules=${describeHosts(options.pagePort)}`,
-      `--class=${options.applicationName}`,
-      ...readDebugFlags(),
-    ])
+    const { browser, version } = await startBrowser({
+      profileFolder: options.profileFolder,
+      appearance: options.appearance,
+      flags: [
+        `--host-resolver-rules=${describeHosts(options.pagePort)}`,
+        `--class=${options.applicationName}`,
+        ...readDebugFlags(),
+      ],
+    })
     // The built application has the extension beside its own files, as the source has.
     const control = await WindowControl.start(
       browser,

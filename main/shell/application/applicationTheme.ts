@@ -9,8 +9,8 @@ let theme: keyof typeof windowBackgrounds = 'dark'
 let rememberTheme = () => {}
 
 /** Begins with the theme of the last run: windows open before any page can tell the present one. */
-export function startApplicationTheme(shell: DesktopShell, userDataPath: string): void {
-  const file = join(userDataPath, 'theme')
+export function startApplicationTheme(shell: DesktopShell): void {
+  const file = join(shell.paths.userData, 'theme')
   setApplicationTheme(shell, readTheme(file))
   rememberTheme = () => {
     try {
