@@ -153,8 +153,8 @@ function isForFiles({ target }: KeyboardEvent, { viewport }: FileSurface): boole
 function walk({ viewport, currentEntries }: FileSurface, direction: NavigationDirection): boolean {
   if (!viewport.current) return false
   const focusedId = fileManagerStore.getState().focusedElementId ?? readKeyboardFocusedId()
-  if (!focusedId) {
-    // The first key only shows where the keyboard is.
+  if (!focusedId || !currentEntries.some(({ item }) => item.id === focusedId)) {
+    // The first key only shows where the keyboard is, also after its file has gone away under a preview.
     const startId = findPointedElementId(viewport.current) ?? currentEntries[0]?.item.id
     if (startId) focusFile(startId)
     return startId !== undefined
