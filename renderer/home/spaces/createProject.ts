@@ -7,11 +7,13 @@ import { showError } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 import { beginOpening, showSpace } from './openProject'
 
-/** What the library says of a folder that cannot become a space. */
-const folderErrors: readonly MessageKey[] = [
+/** What the library says when a folder cannot become a space. */
+const creationErrors: readonly MessageKey[] = [
   '不能绑定系统根目录',
   '不能绑定 BriskLoom 数据目录',
   '请选择文件夹',
+  '磁盘空间不足',
+  '资料库已损坏',
 ]
 
 const unreadable: readonly string[] = [
@@ -55,7 +57,7 @@ export function folderName(path: string): string {
 
 export function describeCreationError(error: unknown): MessageKey {
   const message = error instanceof Error ? error.message : ''
-  const known = folderErrors.find((text) => message.includes(text))
+  const known = creationErrors.find((text) => message.includes(text))
   if (known) return known
   return unreadable.includes(message) ? '无法读取这个目录，请检查权限或位置' : '空间导入失败，请重试'
 }
