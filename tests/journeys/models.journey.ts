@@ -24,6 +24,8 @@ const damaged: Readonly<Record<string, Buffer | string>> = {
   'cut off.dae': '<?xml version="1.0"?><COLLADA><asset>',
   'cut off.fbx': makeFbx(shape, 'no.png').slice(0, 5000),
   'cut off.glb': glb.subarray(0, 20_000),
+  // Would keep the graphics card busy for minutes, and all windows with it.
+  'many surfaces at one place.obj': `v 0 0 0\nv 1 0 0\nv 0 1 0\n${'f 1 2 3\n'.repeat(50_000)}`,
   'picture.obj': photo,
   'picture.ply': photo,
   'picture.stl': photo,

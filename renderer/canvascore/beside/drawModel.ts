@@ -1,6 +1,7 @@
 import { WebGLRenderer } from 'three'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
 import type { PreviewSource } from './besideWorker'
+import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
 import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'
 
@@ -18,7 +19,9 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
     const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
     const scene = createModelScene(GROUND)
     const camera = createModelCamera()
-    frameModel(camera, width / height, placeModel(scene, object))
+    const radius = placeModel(scene, object)
+    checkEffort(object, radius)
+    frameModel(camera, width / height, radius)
     if (renderer?.getContext().isContextLost()) renderer = undefined
     renderer ??= new WebGLRenderer({ canvas: new OffscreenCanvas(width, height), antialias: true })
     renderer.render(scene, camera)

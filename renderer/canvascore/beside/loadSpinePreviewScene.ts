@@ -6,6 +6,7 @@ import { type Atlas, readAtlas } from '../skeletons/readAtlas'
 import { readSkeleton } from '../skeletons/readSkeleton'
 import type { Skeleton } from '../skeletons/Skeleton'
 import type { PreviewSource } from './besideWorker'
+import { PictureRoom } from './PictureRoom'
 import { SpinePreviewScene } from './SpinePreviewScene'
 
 const SPINE_SOURCE_MAX_BYTES = 64 * 1024 * 1024
@@ -52,8 +53,9 @@ async function loadAtlas({ element, address }: PreviewSource): Promise<LoadedAtl
 }
 
 async function loadPages({ element, address }: PreviewSource, { pages }: Atlas): Promise<ImageBitmap[]> {
+  const room = new PictureRoom()
   const loading = pages.map((page) =>
-    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败'),
+    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败', room),
   )
   try {
     return await Promise.all(loading)

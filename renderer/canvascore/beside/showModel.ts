@@ -1,5 +1,6 @@
 import { WebGLRenderer } from 'three'
 import type { PreviewSource } from './besideWorker'
+import { checkEffort } from './checkEffort'
 import { loadModelObject } from './loadModelObject'
 import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'
 
@@ -28,7 +29,9 @@ export interface ModelView extends ModelViewSize {
 /** Shows a 3D model as the page says. Answers its radius once it is drawn. */
 export async function showModel({ canvas, firstSize, views, ...source }: ShowModelOrder): Promise<number> {
   const scene = createModelScene(GROUND)
-  const radius = placeModel(scene, await loadModelObject(source))
+  const object = await loadModelObject(source)
+  const radius = placeModel(scene, object)
+  checkEffort(object, radius)
   const camera = createModelCamera()
   const renderer = new WebGLRenderer({ canvas, antialias: true })
   let size: ModelViewSize | undefined

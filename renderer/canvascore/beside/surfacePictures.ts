@@ -1,4 +1,5 @@
 import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
+import { PictureRoom } from './PictureRoom'
 
 /** Of a surface that brings none: white would outshine every edge. */
 export const PLAIN_COLOR = '#8daab5'
@@ -9,6 +10,8 @@ const WHITE = 0xffffff
  * model and a missing one is no failure.
  */
 export class SurfacePictureLoader extends Loader<Texture> {
+  private readonly room = new PictureRoom()
+
   /** `mostPixels` is the longest side that a picture may have; larger ones are reduced. */
   constructor(
     manager: LoadingManager,
@@ -30,31 +33,17 @@ export class SurfacePictureLoader extends Loader<Texture> {
 
   private async paint(texture: Texture, address: string): Promise<void> {
     const answer = await fetch(address)
-    // Formats differ in where a picture begins, and tell it only after they have asked for it.
-    texture.image = await decode(await answer.blob(), texture.flipY, this.mostPixels)
+    const file = await answer.blob()
+    texture.image = await this.room.fit(file, this.mostPixels, {
+      // Colours beneath transparent pixels count: not every surface is transparent where its picture is.
+      premultiplyAlpha: 'none',
+      colorSpaceConversion: 'none',
+      // Formats differ in where a picture begins, and tell it only after they have asked for it.
+      imageOrientation: texture.flipY ? 'flipY' : 'none',
+    })
     texture.flipY = false
     texture.needsUpdate = true
   }
-}
-
-async function decode(file: Blob, isUpsideDown: boolean, mostPixels: number): Promise<ImageBitmap> {
-  // Colours beneath transparent pixels count: not every surface is transparent where its picture is.
-  const asItIs = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const
-  const whole = await createImageBitmap(file, {
-    ...asItIs,
-    imageOrientation: isUpsideDown ? 'flipY' : 'none',
-  })
-  const scale = mostPixels / Math.max(whole.width, whole.height)
-  if (scale >= 1) return whole
-  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.ceil(side * scale))
-  const reduced = await createImageBitmap(whole, {
-    ...asItIs,
-    resizeWidth,
-    resizeHeight,
-    resizeQuality: 'medium',
-  })
-  whole.close()
-  return reduced
 }
 
 /** A surface whose picture is missing would be black. */

@@ -1,4 +1,5 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { PictureRoom } from '../beside/PictureRoom'
 import { readPreviewResponseBytes } from './readPreviewText'
 
 /** What is said when a file can't be read, or is too large. */
@@ -22,8 +23,12 @@ export async function loadBytes(
 }
 
 /** Whoever asks for a picture has to close it. */
-export async function loadPicture(address: string, failure: string): Promise<ImageBitmap> {
+export async function loadPicture(
+  address: string,
+  failure: string,
+  room = new PictureRoom(),
+): Promise<ImageBitmap> {
   const response = await fetch(loadableAddress(address))
   if (response.status !== 200) throw new Error(failure)
-  return createImageBitmap(await response.blob())
+  return room.decode(await response.blob())
 }
