@@ -3,12 +3,20 @@ export interface PdfContent {
   readonly pageCount?: number
   /** Drawing orders of the format that come before the text, as "0 1 0 0 k 0 0 595 842 re f" for a page in magenta. */
   readonly ground?: string
+  /** How often each page draws the same. */
+  readonly repeats?: number
   /** Asks for a password that nobody knows. */
   readonly isLocked?: boolean
 }
 
 /** A document whose pages carry a line in large letters and their number. It brings no font along, as many in Chinese. */
-export function makePdf({ text, pageCount = 1, ground = '', isLocked = false }: PdfContent): Buffer {
+export function makePdf({
+  text,
+  pageCount = 1,
+  ground = '',
+  repeats = 1,
+  isLocked = false,
+}: PdfContent): Buffer {
   const firstPage = 6
   const pages = Array.from({ length: pageCount }, (_, index) => firstPage + 2 * index)
   const objects = [
@@ -22,7 +30,7 @@ export function makePdf({ text, pageCount = 1, ground = '', isLocked = false }: 
     ...pages.flatMap((page, index) => {
       const line = `q ${ground} Q BT /F 96 Tf 60 640 Td <${encode(text)}> Tj 0 -120 Td <${encode(String(index + 1))}> Tj ET`
       return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents ${page + 1} 0 R>>`,
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents[${`${page + 1} 0 R `.repeat(repeats)}]>>`,
         `<</Length ${line.length}>>stream\n${line}\nendstream`,
       ]
     }),

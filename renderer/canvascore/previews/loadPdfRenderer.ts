@@ -34,7 +34,7 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
 async function load(): Promise<PdfRenderer> {
   const [library, { default: workerSrc }] = await Promise.all([
     import('pdfjs-dist'),
-    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
+    import('./pdfWorker?worker&url'),
   ])
   library.GlobalWorkerOptions.workerSrc = workerSrc
   const idle: PDFWorker[] = []
