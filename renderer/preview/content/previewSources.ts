@@ -58,7 +58,9 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
   }
   const { sourceWidth = 0, sourceHeight = 0 } = version ? {} : element.asset
   const isTooLarge = sourceWidth * sourceHeight > MOST_PIXELS
-  const variant = getFullVariant(path)
+  // What the picture processes have given up would hold up the page: a small drawing can repeat its parts a billion times.
+  const isGivenUp = !version && fileExtension(path) === 'svg' && !sourceWidth
+  const variant = isGivenUp ? 'canvas' : getFullVariant(path)
   const full = withVariant(source, variant)
   const isReduced = isTooLarge || isPsdFile(path)
   // The first content of a file that another program has replaced is gone. Scans make no picture but the last one.
@@ -69,7 +71,7 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
   ]
   const isSharpened = isReduced && !isTooLarge
   const isSlow = isTooLarge || (variant !== 'original' && !isReduced)
-  return { strategy, addresses, full, isSharpened, isSlow, contentKey }
+  return { strategy, addresses: [...new Set(addresses)], full, isSharpened, isSlow, contentKey }
 }
 
 /** The browser decodes none of those that are made for it. */
