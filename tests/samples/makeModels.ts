@@ -180,7 +180,7 @@ export function makeDae({ positions, normals, uvs, indices }: Shape, pictureName
       ${[...axes].map((axis) => `<param name="${axis}" type="float"/>`).join('')}</accessor></technique_common></source>`
   return `<?xml version="1.0" encoding="utf-8"?>
 <COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
-  <asset><unit name="meter" meter="1"/><up_axis>Y_UP</up_axis></asset>
+  <asset><unit name="centimeter" meter="0,01"/><up_axis>Y_UP</up_axis></asset>
   <library_images><image id="picture"><init_from>${encodeURIComponent(pictureName)}</init_from></image></library_images>
   <library_effects><effect id="glaze-effect"><profile_COMMON>
     <newparam sid="surface"><surface type="2D"><init_from>picture</init_from></surface></newparam>

@@ -20,7 +20,7 @@ import { companionAddress } from '../previews/companionAddress'
 import { decodeText } from '../previews/readPreviewText'
 import type { PreviewSource } from './besideWorker'
 import { ColladaXmlParser } from './ColladaXmlParser'
-import { rationMemory } from './rationMemory'
+import { rationMemory, takeMemory } from './rationMemory'
 import {
   forEachMaterial,
   PLAIN_COLOR,
@@ -34,6 +34,8 @@ const LEAST_ROOM = 256 * 1024 * 1024
 const MOST_GROWTH = 16
 /** For the pictures on its surfaces, which are plain without them. */
 const LONGEST_PAINTING = 5_000
+/** Place and direction of three corners, in lists of plain numbers. */
+const BYTES_PER_TRIANGLE = 144
 const LONGEST_PLY_HEADER = 16_384
 /** Of models without surfaces, in pixels. */
 const POINT_SIZE = 3
@@ -66,6 +68,7 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
     const text = decodeText(new Uint8Array(bytes))
     // The loader writes a line about each one that it doesn't know: too many for a file that is something else.
     if (!/^[ \t]*v[ \t]/m.test(text)) throw new Error('The model has no corners.')
+    rationFaces(text)
     const object = new OBJLoader(manager).parse(text)
     // Its colours are in a file of their own, which isn't read.
     forEachMaterial(object, (material) => {
@@ -80,7 +83,10 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
     const text = decodeText(new Uint8Array(bytes))
     // The loader would report it as an error of the application.
     if (!text.includes('</COLLADA>')) throw new Error('The model is cut off.')
-    const scene = new ColladaLoader(manager).parse(text, '')?.scene
+    // Some programs write all numbers as their user does. Without its fraction, a unit of 0,01 makes the model vanish.
+    const hasCommas = /<unit[^>]*"\d+,\d/.test(text)
+    const numbered = hasCommas ? text.replaceAll(/(\d),(?=\d)/g, '$1.') : text
+    const scene = new ColladaLoader(manager).parse(numbered, '')?.scene
     if (!scene) throw new Error('COLLADA 场景为空')
     return scene
   },
@@ -189,6 +195,15 @@ function followLoading(manager: LoadingManager): () => Promise<void> {
         resolve()
       }
     })
+}
+
+/** The loader writes every triangle out in full: a face of nine million corners would take gigabytes. */
+function rationFaces(text: string): void {
+  let corners = 0
+  for (const { 0: face } of text.matchAll(/^[ \t]*f[ \t].*/gm)) {
+    for (let place = face.indexOf(' '); place >= 0; place = face.indexOf(' ', place + 1)) corners++
+  }
+  takeMemory(corners * BYTES_PER_TRIANGLE)
 }
 
 /** These formats know only shapes. */

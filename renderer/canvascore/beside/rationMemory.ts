@@ -20,7 +20,8 @@ export function rationMemory(bytes: number): void {
   bytesLeft = bytes
 }
 
-function take(bytes: number): void {
+/** Also for what a reader will hold in other forms than the lists below. */
+export function takeMemory(bytes: number): void {
   bytesLeft -= bytes
   if (bytesLeft < 0) throw new RangeError('The file unpacks to more than it may.')
 }
@@ -30,7 +31,7 @@ for (const List of LISTS) {
     construct(_, values, maker) {
       const [source] = values
       const length = typeof source === 'number' ? source : source instanceof ArrayBuffer ? 0 : source?.length
-      take((length ?? 0) * List.BYTES_PER_ELEMENT)
+      takeMemory((length ?? 0) * List.BYTES_PER_ELEMENT)
       return Reflect.construct(List, values, maker === rationed ? List : maker)
     },
   })
@@ -39,6 +40,6 @@ for (const List of LISTS) {
 
 const { slice } = ArrayBuffer.prototype
 ArrayBuffer.prototype.slice = function (start, end) {
-  take(new Uint8Array(this).subarray(start, end).byteLength)
+  takeMemory(new Uint8Array(this).subarray(start, end).byteLength)
   return slice.call(this, start, end)
 }
