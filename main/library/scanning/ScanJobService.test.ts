@@ -219,13 +219,14 @@ test('a folder that another program renames keeps the versions of its files, als
 })
 
 test('files whose names others have taken keep their versions, and one that replaces another is its new content', async () => {
-  const names = ['final/a.txt', 'draft/a.txt', 'left.txt', 'right-.txt', 'logo.txt', 'new logo.txt']
+  // No two of equal size change places: made in the same moment, they couldn't be told apart.
+  const names = ['final/a.txt', 'first draft/a.txt', 'left.txt', 'right-.txt', 'logo.txt', 'new logo.txt']
   for (const name of names) write(name)
   await scan()
   const ids = new Map(names.map((name) => [name, library.assetAt(project, name).id]))
   const rename = (from: string, to: string) => renameSync(inSpace(from), inSpace(to))
   rename('final', 'final, old')
-  rename('draft', 'final')
+  rename('first draft', 'final')
   rename('left.txt', 'aside.txt')
   rename('right-.txt', 'left.txt')
   rename('aside.txt', 'right-.txt')
@@ -237,7 +238,7 @@ test('files whose names others have taken keep their versions, and one that repl
   }
   expect(['final, old/a.txt', 'final/a.txt', 'right-.txt', 'left.txt', 'logo.txt'].map(follow)).toEqual([
     ['final, old/a.txt', ids.get('final/a.txt'), 1],
-    ['final/a.txt', ids.get('draft/a.txt'), 1],
+    ['final/a.txt', ids.get('first draft/a.txt'), 1],
     ['right-.txt', ids.get('left.txt'), 1],
     ['left.txt', ids.get('right-.txt'), 1],
     ['logo.txt', ids.get('logo.txt'), 2],

@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight } from '../../shell/kit/icons'
 import { useAppLanguage } from '../../shell/language/appLanguage'
+import { joinWords } from '../../shell/language/joinWords'
 import { t } from '../../shell/language/t'
 import { toggleGroup } from '../entries/foldedGroups'
 import type { GroupHeading } from './collectionRows'
@@ -23,7 +24,7 @@ export function FileManagerGroupHeading({
         <button
           type="button"
           aria-expanded={!isFolded}
-          aria-label={t('{0}{1}', action, group.label)}
+          aria-label={joinWords(action, group.label)}
           onClick={() => toggleGroup(group)}
         >
           {action}

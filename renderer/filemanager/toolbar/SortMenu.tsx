@@ -1,5 +1,6 @@
 import { ArrowUpDown } from '../../shell/kit/icons'
 import { Segments } from '../../shell/kit/Segments'
+import { joinWords } from '../../shell/language/joinWords'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
@@ -26,7 +27,7 @@ export function SortMenu() {
               value={option.value === key ? direction : null}
               options={directions.map((value) => {
                 const text = option.directions[value]()
-                return { value, label: text, name: t('{0}{1}', label, text) }
+                return { value, label: text, name: joinWords(label, text) }
               })}
               onChange={(direction) => updatePreference({ key: option.value, direction })}
             />
