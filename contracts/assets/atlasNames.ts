@@ -7,3 +7,10 @@ export function getAtlasNames(skeletonPath: string): string[] {
     ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
   )
 }
+
+/** The names without an ending that the texture of a DragonBones skeleton can have, the likeliest first. */
+export function getTextureStems(skeletonPath: string): string[] {
+  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
+  const stem = name.replace(/(?:_ske|_skeleton)?\.json$/i, '')
+  return [`${stem}_tex`, `${stem}_texture`, stem]
+}

@@ -148,6 +148,11 @@ describe('saving copies', () => {
       'bowl.obj': 'mtllib my bowl.mtl\nv 0 0 0\n',
       'my bowl.mtl': 'newmtl a\nmap_Kd -s 1 1 1 MAPS\\Wood Grain.jpg\n',
       'maps/wood grain.jpg': 'wood',
+      'figures/lion.fbx': 'C:\\work\\fur.png\0..\\..\\out.png',
+      'maps/fur.png': 'fur',
+      'dragon_ske.json': '{}',
+      'dragon_tex.json': '{}',
+      'dragon_tex.png': 'scales',
     }
     for (const [path, text] of Object.entries(files)) requests.write(`shots/${path}`, text)
     requests.write('out.png', 'secret')
@@ -165,15 +170,20 @@ describe('saving copies', () => {
     expect(list('copies/jug (2)')).toEqual(['kitchen/jug data.bin', 'kitchen/jug.gltf', 'maps/clay.png'])
 
     requests.system.chosenPath = dirname(requests.write('out/old.txt', ''))
-    const sourceRelativePaths = ['bowl.obj', 'a.txt']
+    const sourceRelativePaths = ['bowl.obj', 'a.txt', 'figures/lion.fbx', 'dragon_ske.json']
     expect(await requests.ask('assetSaveAsBatch', { projectId, sourceRelativePaths })).toMatchObject({
-      saved: 2,
+      saved: 4,
     })
     expect(list('out')).toEqual([
       'a.txt',
       'bowl/bowl.obj',
       'bowl/maps/wood grain.jpg',
       'bowl/my bowl.mtl',
+      'dragon_ske/dragon_ske.json',
+      'dragon_ske/dragon_tex.json',
+      'dragon_ske/dragon_tex.png',
+      'lion/figures/lion.fbx',
+      'lion/maps/fur.png',
       'old.txt',
     ])
   })

@@ -1,5 +1,5 @@
 import { posix } from 'node:path'
-import { getAtlasNames } from '../../../contracts/assets/atlasNames'
+import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
 import { fileKindOf, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { readNamedFiles } from '../../library/files/readNamedFiles'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
@@ -24,6 +24,10 @@ export async function findCompanions(
   { projectId, sourceRelativePath }: SourceFileRequest,
   content: string,
 ): Promise<readonly Companion[]> {
+  const files = dependencies.projectFileRepository
+  const extension = pathExtension(sourceRelativePath)
+  // Its textures are shown wherever they lie in the space.
+  const isNameEnough = extension === '.fbx'
   const found = new Map<string, Companion>()
   const follow = async (relativePath: string, names: Iterable<string>): Promise<void> => {
     for (const name of names) {
@@ -39,8 +43,10 @@ export async function findCompanions(
   const findNamed = async (name: string, namedIn: string): Promise<Companion | undefined> => {
     for (const written of possiblePaths(name)) {
       const path = posix.join(posix.dirname(namedIn), written)
-      if (path.startsWith('../')) continue
-      const known = dependencies.projectFileRepository.findByWrittenPath(projectId, path)
+      if (path.startsWith('../') && !isNameEnough) continue
+      const known =
+        files.findByWrittenPath(projectId, path) ??
+        (isNameEnough ? files.findNearestNamesake(projectId, path) : null)
       const relativePath = known?.relativePath ?? path
       const source = await resolveFileInside(root, relativePath).catch(() => null)
       if (source) return { relativePath, source }
@@ -48,11 +54,17 @@ export async function findCompanions(
     return undefined
   }
 
-  const extension = pathExtension(sourceRelativePath)
   if (fileKindOf(sourceRelativePath) === '3d' && !withoutCompanions.has(extension)) {
     await follow(sourceRelativePath, await readNamedFiles(content))
   } else if (fileKindOf(sourceRelativePath) === 'game-asset' || extension === '.json') {
     await follow(sourceRelativePath, getAtlasNames(sourceRelativePath))
+    if (/_ske\.json$/i.test(sourceRelativePath)) {
+      const stems = getTextureStems(sourceRelativePath)
+      await follow(
+        sourceRelativePath,
+        stems.flatMap((stem) => [`${stem}.png`, `${stem}.json`]),
+      )
+    }
   }
   return [...found.values()]
 }

@@ -1,3 +1,4 @@
+import { getTextureStems } from '../../../contracts/assets/atlasNames'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
 import type { PreviewSource } from './besideWorker'
@@ -31,9 +32,8 @@ async function findTexture(
   { element, address }: PreviewSource,
   data: object,
 ): Promise<ImageBitmap | undefined> {
-  const path = element.asset.sourceRelativePath ?? ''
-  const stem = path.slice(path.lastIndexOf('/') + 1).replace(/(?:_ske|_skeleton)?\.json$/i, '')
-  const names = [findPictureName(data), ...['_tex', '_texture', ''].map((end) => `${stem}${end}.png`)]
+  const stems = getTextureStems(element.asset.sourceRelativePath ?? '')
+  const names = [findPictureName(data), ...stems.map((stem) => `${stem}.png`)]
   for (const name of new Set(names)) {
     if (!name) continue
     try {
