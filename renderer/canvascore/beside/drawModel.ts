@@ -1,13 +1,18 @@
-import { WebGLRenderer } from 'three'
+import { MathUtils, type Object3D, Points, PointsMaterial, WebGLRenderer } from 'three'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
 import type { PreviewSource } from './besideWorker'
 import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
 import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'
+import { forEachMaterial } from './surfacePictures'
 
 /** Of the pictures on a model's surfaces. */
 const MOST_PIXELS = 512
 const GROUND = '#10181c'
+/** Cards show stills at a third of their size, where points that lie far apart would vanish. */
+const LARGEST_POINT = 9
+/** A third of the way between points, if they filled a still evenly. */
+const ROOM_FOR_POINTS = 120
 
 /** Draws all stills: a page has room for few graphics contexts. */
 let renderer: WebGLRenderer | undefined
@@ -17,6 +22,7 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
   const object = await loadModelObject(source, MOST_PIXELS)
   try {
     const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
+    enlargePoints(object)
     const scene = createModelScene(GROUND)
     const camera = createModelCamera()
     const radius = placeModel(scene, object)
@@ -34,4 +40,15 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
   } finally {
     disposeModelObject(object)
   }
+}
+
+function enlargePoints(object: Object3D): void {
+  object.traverse((part) => {
+    if (!(part instanceof Points)) return
+    const room = ROOM_FOR_POINTS / Math.sqrt(part.geometry.getAttribute('position').count)
+    forEachMaterial(part, (material) => {
+      if (material instanceof PointsMaterial)
+        material.size = MathUtils.clamp(room, material.size, LARGEST_POINT)
+    })
+  })
 }
