@@ -169,7 +169,7 @@ test('a model whose buffer never comes is given up', async () => {
   })
   await page.evaluate(() => {
     const wait = window.setTimeout
-    const hurry = (run: () => void, time: number) => wait(run, time === 30_000 ? 300 : time)
+    const hurry = (run: () => void, time: number) => wait(run, time === 30_000 ? 2000 : time)
     Object.assign(window, { setTimeout: hurry })
   })
   await open('without its buffer.gltf')
