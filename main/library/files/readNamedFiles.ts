@@ -5,6 +5,8 @@ import { extname } from 'node:path'
 /** Endings of what models name: their surfaces, colours and corners. */
 const ending = /\.(?:png|jpe?g|webp|gif|bmp|tga|tiff?|dds|ktx2|basis|bin|mtl|atlas)(?![a-z\d])/gi
 const LONGEST_NAME = 300
+/** Each is sought in the space; a file made of nothing else would never be done. */
+const MOST_NAMES = 5000
 const LONGEST_ENDING = 8
 /** No name goes on past one of these. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: binary files part their texts by them.
@@ -21,7 +23,10 @@ export async function readNamedFiles(path: string): Promise<ReadonlySet<string>>
   for await (const piece of createReadStream(path, { encoding: 'latin1', highWaterMark: 1024 * 1024, end })) {
     // A name may go on in the next piece.
     text = text.slice(-LONGEST_NAME - LONGEST_ENDING) + piece
-    for (const match of text.matchAll(ending)) names.add(readBackwards(text, match.index + match[0].length))
+    for (const match of text.matchAll(ending)) {
+      names.add(readBackwards(text, match.index + match[0].length))
+      if (names.size === MOST_NAMES) return names
+    }
   }
   return names
 }
