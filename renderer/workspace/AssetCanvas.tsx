@@ -3,6 +3,7 @@ import { canvasCamera } from '../canvas/camera/viewportMotion'
 import { canvasDocument } from '../canvas/document/canvasDocument'
 import { CanvasMinimapView } from '../canvas/drawing/CanvasMinimapView'
 import { CanvasStage } from '../canvas/drawing/CanvasStage'
+import { canvasInteraction } from '../canvas/interaction/canvasInteraction'
 import { useProjectCanvas } from '../canvas/project/useProjectCanvas'
 import { prepareDecoding } from '../canvascore/media/decodePicture'
 import { DropZone } from '../filemanager/importing/DropZone'
@@ -22,7 +23,7 @@ import { CanvasHeaderProgress } from './importing/CanvasHeaderProgress'
 import { importDrop, importImageFiles } from './importing/canvasImport'
 import { ImportConflictDialog } from './importing/ImportConflictDialog'
 import { StackOverlay } from './nodes/StackOverlay'
-import { openStackPreview, scheduleStackPreviewClose } from './nodes/stackState'
+import { openStackPreview, scheduleStackPreviewClose, unfoldStack } from './nodes/stackState'
 import './AssetCanvas.css'
 import type { AssetCanvasRuntime } from './AssetCanvasRuntime'
 import { CanvasVirtualScrollbar } from './camera/CanvasVirtualScrollbar'
@@ -117,6 +118,7 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
         onCommentClick={chooseCommented}
         onStackHover={openStackPreview}
         onStackLeave={scheduleStackPreviewClose}
+        onStackOpen={unfoldStack}
         onImageAspectRatioChange={handleImageAspectRatioChange}
         onMinimumScaleReached={() => host.onStatus(t('已到最小缩放'))}
       />
@@ -147,10 +149,13 @@ function WorkspaceFrame({ children }: { readonly children: ReactNode }) {
   const isOpen = useStore(workspaceStore, (state) => state.sidebarOpen)
   const width = useStore(workspaceStore, (state) => state.sidebarWidth)
   const isResizing = useStore(workspaceStore, (state) => state.sidebarResizing)
+  const hasToolMenu = useStore(workspaceStore, (state) => state.openMenu !== null)
+  const hasContextMenu = useStore(canvasInteraction, (state) => state.contextMenu !== null)
   const style = { '--sidebar': `${isOpen ? width : 0}px`, '--sidebar-offset': '0px' } as CSSProperties
   return (
     <div className={joinClasses('workspace', isResizing && 'workspace-still')} style={style}>
-      <div className="workspace-drag-strip" />
+      {/* The page hears no press on it, and a press outside a menu has to close the menu. */}
+      {!hasToolMenu && !hasContextMenu && <div className="workspace-drag-strip" />}
       {children}
     </div>
   )

@@ -185,6 +185,16 @@ export function changeFiles(
   )
 }
 
+/** Removed images stand on the board again, and stay whatever is undone. */
+export function returnImages(images: readonly CanvasImageElement[]): void {
+  const returning = new Set(images.map(({ id }) => id))
+  const leaveOut = (ids: ReadonlySet<string>) => new Set([...ids].filter((id) => !returning.has(id)))
+  // Without files, a step joins those that are there by then.
+  history.change((step) => ({ ...step, removedIds: leaveOut(step.removedIds), files: new Map() }))
+  const { files, removedIds } = canvasDocument.getState()
+  changeFiles({ files, removedIds: leaveOut(removedIds) }, images)
+}
+
 /** A drag has ended. The step leads back to the elements as they stood before it. */
 export function commitDrag(before: readonly CanvasElement[], after: readonly CanvasElement[]): void {
   const content = readContent()

@@ -32,6 +32,12 @@ export function createUndoHistory<Content>() {
       return next
     },
 
+    /** Changes all that can be brought back. */
+    change(change: (content: Content) => Content): void {
+      past = past.map(change)
+      undone = undone.map(change)
+    },
+
     clear(): void {
       past = []
       undone = []

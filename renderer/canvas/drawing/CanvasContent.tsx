@@ -4,6 +4,7 @@ import { useStore } from '../../shell/store/createStore'
 import { useDrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'
+import { keepEdges } from '../document/joinFiles'
 import { canvasInteraction } from '../interaction/canvasInteraction'
 import { useEditMode } from '../interaction/editMode'
 import { CanvasConnectionHandle } from './CanvasConnectionHandle'
@@ -62,9 +63,11 @@ export function CanvasContent({
   )
   const focusId = hoveredId ?? selectedIds[0]
   const chain = useMemo((): RelationshipChain | undefined => {
-    const found = edges.length > 0 && getRelationshipChain(edges, focusId, RELATION_FOCUS)
-    return found && found.edgeIds.size > 0 ? found : undefined
-  }, [edges, focusId])
+    if (edges.length === 0) return undefined
+    // Those that lead to what nobody sees would dim the board for no reason that anybody sees.
+    const found = getRelationshipChain(keepEdges(edges, visibleElements), focusId, RELATION_FOCUS)
+    return found.edgeIds.size > 0 ? found : undefined
+  }, [edges, visibleElements, focusId])
 
   const pixels = viewport.scale * devicePixelRatio
   return (

@@ -136,9 +136,9 @@ function drawMap(
       }),
     )
     context.beginPath()
-    for (const { sourceId, targetId } of edges) {
+    for (const { sourceId, targetId, state } of edges) {
       const [source, target] = [centers.get(sourceId), centers.get(targetId)]
-      if (!source || !target) continue
+      if (!source || !target || state === 'suggested') continue
       context.moveTo(...source)
       context.lineTo(...target)
     }

@@ -4,7 +4,7 @@ import { useStore } from '../../shell/store/createStore'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import type { Point } from '../camera/viewportGeometry'
 import { canvasDocument } from '../document/canvasDocument'
-import { expandStack, useVersionStacks } from '../document/versionStacks'
+import { useVersionStacks } from '../document/versionStacks'
 import { interactionHost } from '../interaction/interactionHost'
 import { CanvasVersionStackNode, VERSION_STACK_CARD_HEIGHT } from './CanvasVersionStackNode'
 
@@ -40,7 +40,7 @@ export function CanvasVersionStacks({ visibleElements, theme }: CanvasVersionSta
         theme={theme}
         onHover={() => interactionHost()?.onStackHover?.(stack.id)}
         onLeave={() => interactionHost()?.onStackLeave?.(stack.id)}
-        onOpen={() => expandStack(stack.id)}
+        onOpen={() => interactionHost()?.onStackOpen?.(stack.id)}
       />
     )
   })

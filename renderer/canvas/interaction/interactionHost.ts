@@ -23,6 +23,7 @@ export interface InteractionEvents {
   /** The pointer is on a pile of versions, or has left it. */
   onStackHover?(stackId: string): void
   onStackLeave?(stackId: string): void
+  onStackOpen?(stackId: string): void
   /** The user moves the board by hand. */
   onPan?(): void
   onMinimumScaleReached?(): void

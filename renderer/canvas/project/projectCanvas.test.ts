@@ -199,7 +199,10 @@ test('removed images stay away until somebody brings them back or their file is 
   expect(readIds()).toEqual(['four', 'three', 'two'])
   expect(readAsset('one')).toBeDefined()
 
+  placeElements(new Map())
   await returnPictures('S', ['file_one'])
+  expect(readIds()).toEqual(['four', 'one', 'three', 'two'])
+  undo()
   expect(readIds()).toEqual(['four', 'one', 'three', 'two'])
 
   commitCanvas({ elements: [] })

@@ -6,7 +6,13 @@ import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
 import { showHead } from '../camera/boardHead'
 import { canvasCamera } from '../camera/viewportMotion'
-import { canvasDocument, changeFiles, placeElement, resetCanvas } from '../document/canvasDocument'
+import {
+  canvasDocument,
+  changeFiles,
+  placeElement,
+  resetCanvas,
+  returnImages,
+} from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
@@ -106,9 +112,7 @@ export async function returnPictures(projectId: string, ids: readonly string[]):
   const returning = ids.filter((id) => canvasDocument.getState().removedIds.has(id))
   const images = returning.flatMap((id) => canvasDocument.getState().files.get(id) ?? [])
   const places = await layOutImages(projectId, images)
-  const placed = images.map((image) => placeElement(image, places))
-  const { files, removedIds } = canvasDocument.getState()
-  changeFiles({ files, removedIds: new Set([...removedIds].filter((id) => !returning.includes(id))) }, placed)
+  returnImages(images.map((image) => placeElement(image, places)))
 }
 
 /** A damaged board is built anew from the space's files. */

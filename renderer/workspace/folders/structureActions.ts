@@ -1,20 +1,38 @@
 import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, selectElements, selectSingle } from '../../canvas/document/canvasDocument'
-import { expandStack, readVersionStacks } from '../../canvas/document/versionStacks'
+import { readVersionStacks } from '../../canvas/document/versionStacks'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import { unfoldStack } from '../nodes/stackState'
 import { workspaceStore } from '../workspaceStore'
+import { getElementFolderPath, isElementInFolderScope } from './folderScope'
+import { navigateFolderScope } from './navigateFolderScope'
 
 /** Pixels above and below the band into which a chosen element is brought. */
 const BAND_SPACE = 40
 const MIN_BAND_HEIGHT = 240
 const TRAVEL_DURATION = 220
 
-/** Chooses an element on the board, which has to be in sight then. */
-export function selectElementFromStructure(elementId: string): void {
-  if (workspaceStore.getState().hiddenElementIds.has(elementId)) toggleElementsVisibility([elementId], true)
-  const stack = readVersionStacks().layout.stackByElementId.get(elementId)
-  if (stack) expandStack(stack.id)
+/** Chooses an element on the board and brings it into view. */
+export async function selectElementFromStructure(elementId: string): Promise<void> {
+  if (await uncoverElement(elementId)) focusElementVertically(elementId)
+}
+
+/**
+ * Chooses an element and shows it on the board, also one that is put away, folded into a pile or outside the open
+ * folder. Answers false when another one has been chosen meanwhile.
+ */
+export async function uncoverElement(elementId: string): Promise<boolean> {
+  const { hiddenElementIds, activeFolderPath } = workspaceStore.getState()
+  if (hiddenElementIds.has(elementId)) toggleElementsVisibility([elementId], true)
+  const { layout, hiddenIds } = readVersionStacks()
+  const stack = layout.stackByElementId.get(elementId)
+  if (stack && hiddenIds.has(elementId)) unfoldStack(stack.id)
+  const element = findElement(elementId)
+  const isOutside = element && !isElementInFolderScope(element, activeFolderPath)
+  const opening = isOutside && navigateFolderScope(getElementFolderPath(element) ?? null)
   selectSingle(elementId)
-  focusElementVertically(elementId)
+  await opening
+  return canvasDocument.getState().selectedIds[0] === elementId
 }
 
 /** Puts elements away, or brings them back. They stay in the sidebar. */
@@ -31,7 +49,7 @@ export function toggleElementsVisibility(elementIds: readonly string[], isVisibl
 
 /** Moves the board up or down as far as it takes to show the element. */
 function focusElementVertically(elementId: string): void {
-  const element = canvasDocument.getState().elements.find(({ id }) => id === elementId)
+  const element = findElement(elementId)
   if (!element) return
   const bandEnd = BAND_SPACE + Math.max(MIN_BAND_HEIGHT, canvasCamera.getState().size.height - 2 * BAND_SPACE)
   animateViewport((camera) => {
@@ -40,4 +58,8 @@ function focusElementVertically(elementId: string): void {
     if (top < BAND_SPACE) return { ...camera, y: camera.y + BAND_SPACE - top }
     return bottom > bandEnd ? { ...camera, y: camera.y + bandEnd - bottom } : camera
   }, TRAVEL_DURATION)
+}
+
+export function findElement(elementId: string): CanvasElement | undefined {
+  return canvasDocument.getState().elements.find(({ id }) => id === elementId)
 }

@@ -1,10 +1,11 @@
 import { fitViewport } from '../../canvas/camera/organizedLayout'
 import { setViewportImmediate } from '../../canvas/camera/viewportMotion'
-import { canvasDocument, selectSingle } from '../../canvas/document/canvasDocument'
+import { canvasDocument } from '../../canvas/document/canvasDocument'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toSearchText } from '../../canvascore/organize/searchText'
 import { useStore } from '../../shell/store/createStore'
 import { readBoardArea } from '../arranging/layOutScope'
+import { findElement, uncoverElement } from '../folders/structureActions'
 import { workspaceStore } from '../workspaceStore'
 
 /** What a search looks through, by asset: that of an element with another place is the same. */
@@ -36,13 +37,13 @@ export function useSearchMatches(): readonly CanvasImageElement[] {
 }
 
 /** Chooses one match after the other and shows it. After the last, the first comes again. */
-export function locateNextSearchMatch(): void {
+export async function locateNextSearchMatch(): Promise<void> {
   const matches = readSearchMatches()
-  const target = matches[nextIndex % matches.length]
-  if (!target) return
+  const match = matches[nextIndex % matches.length]
+  if (!match) return
   nextIndex = (nextIndex % matches.length) + 1
-  selectSingle(target.id)
-  const viewport = fitViewport([target], readBoardArea())
+  const target = (await uncoverElement(match.id)) && findElement(match.id)
+  const viewport = target && fitViewport([target], readBoardArea())
   if (viewport) setViewportImmediate(viewport)
 }
 
