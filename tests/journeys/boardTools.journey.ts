@@ -74,6 +74,26 @@ test('a picture grows into the preview, and another one goes back to its place',
   await preview().waitFor({ state: 'detached' })
 })
 
+test('a note that is written in the preview shows on the board, until it is emptied there', async () => {
+  const countNotes = () =>
+    page.evaluate(
+      () => globalThis.Konva.stages[0]?.find((node) => node.name() === 'canvas-element-comment').length,
+    )
+  await page.mouse.click(...(await find('fjord')).middle)
+  await button('展开信息栏').click()
+  const field = page.getByRole('textbox', { name: '备注说明' })
+  for (const [note, count] of [
+    ['Warmer', 1],
+    ['', 0],
+  ] as const) {
+    await field.fill(note)
+    await field.blur()
+    await expect.poll(countNotes).toBe(count)
+  }
+  await page.keyboard.press('Escape')
+  await preview().waitFor({ state: 'detached' })
+})
+
 test('another order can be undone, and the earlier one stays', async () => {
   const before = await readOrder()
   await button('排序').click()

@@ -7,6 +7,7 @@ import { canvasDocument } from '../document/canvasDocument'
 import { keepEdges } from '../document/joinFiles'
 import { canvasInteraction } from '../interaction/canvasInteraction'
 import { useEditMode } from '../interaction/editMode'
+import { projectCanvas } from '../project/projectCanvas'
 import { CanvasConnectionHandle } from './CanvasConnectionHandle'
 import { CanvasEdgeNode } from './CanvasEdgeNode'
 import { CanvasElementNode } from './CanvasElementNode'
@@ -41,6 +42,7 @@ export function CanvasContent({
   onImageAspectRatioChange,
 }: CanvasContentProps) {
   const theme = useDrawingTheme()
+  const projectId = useStore(projectCanvas, ({ readyProjectId }) => readyProjectId ?? '')
   const isEditing = useEditMode()
   const viewport = useStore(canvasCamera, (camera) => camera.rendered)
   const size = useStore(canvasCamera, (camera) => camera.size)
@@ -102,6 +104,7 @@ export function CanvasContent({
           <CanvasElementNode
             key={element.id}
             {...state}
+            projectId={projectId}
             element={element}
             imageFit={imageFit}
             variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}

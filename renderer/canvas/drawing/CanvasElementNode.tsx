@@ -12,6 +12,7 @@ import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import { getConfirmedAssetVersion, getPendingAssetVersion } from '../../canvascore/model/assetVersions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetComments, getCommentAuthorName } from '../../canvascore/model/comments'
+import { useAssetNote } from '../../canvascore/notes/assetNotes'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { getCanvasNodeFileBadge } from '../../canvascore/previews/nodePreviewKind'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
@@ -30,6 +31,7 @@ import { getPictureSource } from './pictureSource'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from './renderWindow'
 
 export interface CanvasElementNodeProps {
+  readonly projectId: string
   readonly element: CanvasImageElement
   readonly isSelected: boolean
   readonly isHovered: boolean
@@ -53,6 +55,7 @@ const SEE_THROUGH_EXTENSIONS = extensionsWith('clear')
 
 /** A file on the board: its picture with its marks and its name, all drawn by one shape. */
 export const CanvasElementNode = memo(function CanvasElementNode({
+  projectId,
   element,
   isSelected,
   isHovered,
@@ -91,7 +94,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   useLayoutEffect(() => () => fitted.free(), [fitted])
 
   const type = getCanvasNodeFileBadge(element)
-  const comment = getAssetComments(element).at(-1)
+  const comment = getAssetComments(element, useAssetNote(projectId, element.asset.id)).at(-1)
   const look: ElementLook = {
     width: box.width,
     height: box.height,

@@ -21,18 +21,11 @@ export interface SpaceFiles {
 /** Farther out than any layout goes; numbers lose their fractions there. */
 const FARTHEST_PLACE = 1e12
 
-/** What people have done to a space's images elsewhere than in its stored board. */
-export interface ImageMemory {
-  readonly removedIds: ReadonlySet<string>
-  /** By the asset's identifier. */
-  readonly notes: ReadonlyMap<string, string>
-}
-
 /** The space's files and what is stored of its board. Images have no new places yet. */
 export function mergeProjectFiles(
   space: SpaceFiles,
   stored: CanvasProjectExport | undefined,
-  { removedIds, notes }: ImageMemory,
+  removedIds: ReadonlySet<string>,
 ): CanvasContent {
   const storedImages = new Map<string, CanvasImageElement>()
   const groups: CanvasGroupElement[] = []
@@ -44,7 +37,7 @@ export function mergeProjectFiles(
   const images: CanvasImageElement[] = []
   for (const [id, file] of files) {
     if (removedIds.has(id)) continue
-    images.push(takeNote(joinFile(storedImages.get(id) ?? file, file), notes))
+    images.push(joinFile(storedImages.get(id) ?? file, file))
   }
   const folders = new Set(images.map(getCanvasFolderPath))
   const keptGroups = groups.filter(
@@ -92,12 +85,6 @@ export function followFiles(known: CanvasFiles, { elements, files, isWhole }: Sp
     if (!present.has(id) && (!isWhole || waitingIds.has(id))) present.set(id, element)
   }
   return present
-}
-
-/** What stands in the file's inspector counts, not what an older board says. */
-function takeNote(image: CanvasImageElement, notes: ReadonlyMap<string, string>): CanvasImageElement {
-  const note = notes.get(image.asset.id)
-  return note ? { ...image, asset: { ...image.asset, note } } : image
 }
 
 /** That an image was removed is forgotten with its file. */

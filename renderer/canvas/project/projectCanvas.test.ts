@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { readAssetNote, writeAssetNote } from '../../canvascore/notes/assetNotes'
 import { createDesktopFileElements } from '../../canvascore/projection/createDesktopFileElements'
 import {
   canvasDocument,
@@ -32,7 +33,8 @@ const page = vi.hoisted(() => {
       desktop.payload = payload
     },
   }
-  Object.assign(globalThis, { localStorage, briskLoom, innerWidth: 1400, innerHeight: 900 })
+  const window = new EventTarget()
+  Object.assign(globalThis, { window, localStorage, briskLoom, innerWidth: 1400, innerHeight: 900 })
   return { stored, desktop }
 })
 
@@ -212,6 +214,21 @@ test('removed images stay away until somebody brings them back or their file is 
   await follow(listSpace(files.slice(1)))
   await follow(listSpace(files))
   expect(readIds()).toEqual(['one', 'three', 'two'])
+})
+
+test('a note on an older board moves to its file once, and stays deleted', async () => {
+  const [one] = listSpace(files).elements as [CanvasImageElement]
+  store({}, { asset: { ...one.asset, note: 'Warmer' } })
+  await open()
+  expect(readAssetNote('S', one.asset.id)).toBe('Warmer')
+
+  writeAssetNote('S', one.asset.id, '')
+  await open()
+  expect(readAssetNote('S', one.asset.id)).toBe('')
+  deleteElement('file_two')
+  undo()
+  await flushActiveCanvasSave()
+  expect(page.desktop.payload).not.toContain('Warmer')
 })
 
 test('a failed save is told once, and the next one makes up for it', async () => {

@@ -1,6 +1,5 @@
 import { registerCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
-import { type CanvasProjectExport, normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
-import { readAssetNotes } from '../../canvascore/notes/assetNotes'
+import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
@@ -16,6 +15,7 @@ import {
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
+import { parseBoard } from './parseBoard'
 import { readRemovedPictures, writeRemovedPictures } from './removedPictures'
 
 export interface CanvasSpace extends SpaceFiles {
@@ -44,10 +44,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   const load = async (space: CanvasSpace) => {
     const { live } = canvasCamera.getState()
     const stored = await readStoredCanvas(projectId)
-    const board = mergeProjectFiles(space, stored, {
-      removedIds: readRemovedPictures(projectId),
-      notes: readAssetNotes(projectId),
-    })
+    const board = mergeProjectFiles(space, stored, readRemovedPictures(projectId))
     const images = [...board.files.values()].filter(({ id }) => !board.removedIds.has(id))
     // Whoever looks around already keeps that view, and finds what is related in one place.
     const isMoved = canvasCamera.getState().live !== live
@@ -120,7 +117,7 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   const document = await desktopApi.loadProjectCanvas(projectId)
   if (!document) return undefined
   try {
-    return normalizeCanvasProjectExport(JSON.parse(document.payload))
+    return parseBoard(projectId, document.payload)
   } catch {
     return undefined
   }

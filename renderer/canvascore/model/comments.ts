@@ -4,13 +4,13 @@ import type { CanvasComment, CanvasCommentReply, CanvasImageElement } from './ca
 /** The person at this computer, in whatever language the name is shown. */
 export const COMMENT_AUTHOR = { authorId: 'local-user', authorName: '我' } as const
 
-/** What older boards kept as a note counts as a comment by that person too. */
+/** The note on a file counts as a comment by that person too. */
 const NOTE_AUTHOR_ID = 'legacy'
 
-/** The comments on an image, the latest last. */
-export function getAssetComments({ id, asset }: CanvasImageElement): readonly CanvasComment[] {
-  const { comments = [], note, createdAt } = asset
-  if (comments.length > 0 || !note?.trim()) return comments
+/** The comments on an image, the latest last. Where there are none, its note stands for one. */
+export function getAssetComments({ id, asset }: CanvasImageElement, note: string): readonly CanvasComment[] {
+  const { comments = [], createdAt } = asset
+  if (comments.length > 0 || !note.trim()) return comments
   return [{ ...COMMENT_AUTHOR, authorId: NOTE_AUTHOR_ID, id: `legacy-note-${id}`, body: note, createdAt }]
 }
 

@@ -1,6 +1,10 @@
+import { useSyncExternalStore } from 'react'
 import { readStoredText, writeStoredText } from '../../shell/store/storedValue'
 
 export const ASSET_NOTE_MAX_LENGTH = 2000
+
+/** Raised in the window that wrote; the other windows hear the storage's own event. */
+const CHANGE_EVENT = 'briskloom:note-change'
 
 /** One key for each file, so that two windows never overwrite each other's notes. */
 function noteKey(projectId: string, assetId: string): string {
@@ -12,28 +16,30 @@ export function readAssetNote(projectId: string, assetId: string): string {
   return readStoredText(noteKey(projectId, assetId)) ?? ''
 }
 
-/** All that has been written about a space's files, by the asset's identifier. */
-export function readAssetNotes(projectId: string): ReadonlyMap<string, string> {
-  const start = noteKey(projectId, '')
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(start))
-  return new Map(keys.map((key) => [key.slice(start.length), readStoredText(key) ?? '']))
-}
-
 /** Answers whether the note is kept now. */
 export function writeAssetNote(projectId: string, assetId: string, note: string): boolean {
-  const key = noteKey(projectId, assetId)
-  if (!writeStoredText(key, note)) return false
-  // An empty note needs no place. Removing it never fails where writing has just worked.
-  if (!note) localStorage.removeItem(key)
-  return true
+  // An empty one is kept too: it tells that an older board's note has been deleted.
+  const isKept = writeStoredText(noteKey(projectId, assetId), note)
+  if (isKept) window.dispatchEvent(new Event(CHANGE_EVENT))
+  return isKept
 }
 
-/** Calls when another window has changed this note. Answers the function that ends this. */
-export function followAssetNote(projectId: string, assetId: string, listener: () => void): () => void {
+/** Keeps what an older board says about a file, unless somebody has written or deleted a note since. */
+export function adoptAssetNote(projectId: string, assetId: string, note: string): boolean {
   const key = noteKey(projectId, assetId)
-  const hear = (event: StorageEvent) => {
-    if (event.key === key || event.key === null) listener()
+  return readStoredText(key) !== null || writeStoredText(key, note)
+}
+
+/** The note as it is now, also while another window changes it. */
+export function useAssetNote(projectId: string, assetId: string): string {
+  return useSyncExternalStore(followNotes, () => readAssetNote(projectId, assetId))
+}
+
+function followNotes(listener: () => void): () => void {
+  window.addEventListener(CHANGE_EVENT, listener)
+  window.addEventListener('storage', listener)
+  return () => {
+    window.removeEventListener(CHANGE_EVENT, listener)
+    window.removeEventListener('storage', listener)
   }
-  window.addEventListener('storage', hear)
-  return () => window.removeEventListener('storage', hear)
 }

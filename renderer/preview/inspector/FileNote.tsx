@@ -1,10 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import {
-  ASSET_NOTE_MAX_LENGTH,
-  followAssetNote,
-  readAssetNote,
-  writeAssetNote,
-} from '../../canvascore/notes/assetNotes'
+import { ASSET_NOTE_MAX_LENGTH, useAssetNote, writeAssetNote } from '../../canvascore/notes/assetNotes'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
@@ -16,7 +11,7 @@ export interface FileNoteProps extends Pick<PreviewSidebarProps, 'projectId' | '
 
 /** The user's own words about a file. They are kept as soon as the field, the file or the window is left. */
 export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
-  const [stored, setStored] = useState(() => readAssetNote(projectId, assetId))
+  const stored = useAssetNote(projectId, assetId)
   const [text, setText] = useState(stored)
   const latest = useLatest({ stored, text })
   const isTyping = useRef(false)
@@ -25,7 +20,6 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
     const note = latest.current.text.trim()
     if (note === latest.current.stored) return
     if (writeAssetNote(projectId, assetId, note)) {
-      setStored(note)
       setText(note)
       onStatus(t('备注已保存'))
     } else {
@@ -40,15 +34,9 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
       saveNow()
     }
   }, [save])
-  useEffect(
-    () =>
-      followAssetNote(projectId, assetId, () => {
-        const note = readAssetNote(projectId, assetId)
-        setStored(note)
-        if (!isTyping.current) setText(note)
-      }),
-    [projectId, assetId],
-  )
+  useEffect(() => {
+    if (!isTyping.current) setText(stored)
+  }, [stored])
 
   return (
     <section>

@@ -92,8 +92,8 @@ function Thread({ element, comments, onClose }: Omit<CanvasCommentsPopoverProps,
   const send = (event: FormEvent | KeyboardEvent) => {
     event.preventDefault()
     if (!draft.trim()) return
-    if (replyTarget) addAssetReply(element, replyTarget, draft)
-    else addAssetComment(element, draft)
+    if (replyTarget) addAssetReply(element, comments, replyTarget, draft)
+    else addAssetComment(element, comments, draft)
     setDraft('')
     setReplyTarget(undefined)
   }

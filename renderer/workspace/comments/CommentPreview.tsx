@@ -2,6 +2,7 @@ import { clamp } from '../../canvas/camera/viewportGeometry'
 import { canvasDocument } from '../../canvas/document/canvasDocument'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetComments } from '../../canvascore/model/comments'
+import { useAssetNote } from '../../canvascore/notes/assetNotes'
 import { useStore } from '../../shell/store/createStore'
 import { useBoardPlace } from '../useBoardPlace'
 import { workspaceStore } from '../workspaceStore'
@@ -24,6 +25,8 @@ export function CommentPreview() {
 }
 
 function CommentCard({ element }: { readonly element: CanvasImageElement }) {
+  const projectId = useStore(workspaceStore, (state) => state.projectId)
+  const note = useAssetNote(projectId ?? '', element.asset.id)
   const place = useBoardPlace<HTMLDivElement>(({ live: { x, y, scale }, size }) => ({
     x: clamp((element.x + element.width + ANCHOR.x) * scale + x, MARGIN, size.width - CARD_WIDTH - MARGIN),
     y: clamp((element.y + ANCHOR.y) * scale + y - 8, MARGIN, size.height - CARD_HEIGHT),
@@ -37,7 +40,7 @@ function CommentCard({ element }: { readonly element: CanvasImageElement }) {
     >
       <CanvasCommentsPopover
         element={element}
-        comments={getAssetComments(element)}
+        comments={getAssetComments(element, note)}
         mode="preview"
         onClose={closeCommentPreview}
       />

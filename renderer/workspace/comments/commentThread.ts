@@ -1,15 +1,22 @@
 import { updateElement } from '../../canvas/document/canvasDocument'
 import type { CanvasComment, CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { COMMENT_AUTHOR, getAssetComments } from '../../canvascore/model/comments'
+import { COMMENT_AUTHOR } from '../../canvascore/model/comments'
 import { generateId } from '../../canvascore/model/generateId'
 
-export function addAssetComment(element: CanvasImageElement, body: string): void {
-  writeComments(element, [...getAssetComments(element), write('comment', body)])
+type Comments = readonly CanvasComment[]
+
+/** Its note, when it stands among the comments, is the first of them from now on. */
+export function addAssetComment(element: CanvasImageElement, comments: Comments, body: string): void {
+  writeComments(element, [...comments, write('comment', body)])
 }
 
 /** Answers to answers stand in the same list as those to the comment. */
-export function addAssetReply(element: CanvasImageElement, answeredId: string, body: string): void {
-  const comments = getAssetComments(element)
+export function addAssetReply(
+  element: CanvasImageElement,
+  comments: Comments,
+  answeredId: string,
+  body: string,
+): void {
   const hasAnswered = ({ id, replies }: CanvasComment) =>
     id === answeredId || (replies?.some((reply) => reply.id === answeredId) ?? false)
   const root = comments.find(hasAnswered)
@@ -28,7 +35,6 @@ function write(kind: 'comment' | 'reply', body: string): CanvasComment {
   return { ...COMMENT_AUTHOR, id: generateId(kind), body: body.trim(), createdAt: new Date().toISOString() }
 }
 
-/** An older note is the first of the comments from now on. */
-function writeComments({ id, asset }: CanvasImageElement, comments: readonly CanvasComment[]) {
-  updateElement(id, { asset: { ...asset, note: undefined, comments } })
+function writeComments({ id, asset }: CanvasImageElement, comments: Comments) {
+  updateElement(id, { asset: { ...asset, comments } })
 }

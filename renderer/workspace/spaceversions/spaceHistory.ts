@@ -3,9 +3,9 @@ import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, placeElement, restoreCanvas } from '../../canvas/document/canvasDocument'
 import { layOutImages } from '../../canvas/project/layOutImages'
+import { parseBoard } from '../../canvas/project/parseBoard'
 import { type Board, writeBoard } from '../../canvas/project/writeBoard'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
-import { normalizeCanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
@@ -106,7 +106,7 @@ export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<
 }
 
 function showRestored(projectId: string, payload: string): void {
-  const { elements, edges, viewport } = normalizeCanvasProjectExport(JSON.parse(payload))
+  const { elements, edges, viewport } = parseBoard(projectId, payload)
   workspaceStore.setState({ pendingRestoreSpaceVersion: null })
   showFolderScope(projectId, null)
   restoreCanvas({ elements, edges })
