@@ -53,7 +53,12 @@ import {
   imageEditorOpenWindowResultSchema,
   imageEditorSaveCropResultSchema,
 } from './imageedit/imageEditorRecords'
-import { projectCanvasDocumentSchema, saveProjectCanvasRequestSchema } from './spaces/canvasRecords'
+import {
+  canvasPayloadSchema,
+  exportProjectCanvasResultSchema,
+  projectCanvasDocumentSchema,
+  saveProjectCanvasRequestSchema,
+} from './spaces/canvasRecords'
 import {
   projectFilePageRequestSchema,
   projectFilePageResultSchema,
@@ -267,6 +272,12 @@ export const channels = {
     request: saveProjectCanvasRequestSchema,
     reply: projectCanvasDocumentSchema,
     replyIsChecked: true,
+  },
+  projectExportCanvas: {
+    name: 'project:export-canvas',
+    operation: 'exportProjectCanvas',
+    request: canvasPayloadSchema,
+    reply: exportProjectCanvasResultSchema,
   },
   projectListVersions: {
     name: 'project:list-versions',

@@ -613,7 +613,7 @@ export const english = {
   '按{0}{1}排列 {2} 个文件': 'Sorted {2} files by {0}, {1}',
   '已{0}分组，组内按{1}{2}排列 {3} 个文件': 'Grouped by {0}; sorted {3} files by {1}, {2}',
   '已整理 {0} 个选中素材': 'Organized {0} selected assets',
-  '已导出 {0} 个素材': 'Exported {0} assets',
+  '已导出 {0} 个素材到 {1}': 'Exported {0} assets to {1}',
   已对齐选中素材: 'Selected assets aligned',
   已水平均分选中素材: 'Selected assets distributed horizontally',
   已垂直均分选中素材: 'Selected assets distributed vertically',

@@ -16,3 +16,7 @@ export const saveProjectCanvasRequestSchema = z.object({
   payload: canvasPayloadSchema,
 })
 export type SaveProjectCanvasRequest = z.infer<typeof saveProjectCanvasRequestSchema>
+
+/** Where the file is now; nowhere when the user has cancelled. */
+export const exportProjectCanvasResultSchema = z.object({ path: z.nullable(text(1)) })
+export type ExportProjectCanvasResult = z.infer<typeof exportProjectCanvasResultSchema>

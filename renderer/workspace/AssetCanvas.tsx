@@ -72,7 +72,7 @@ export function AssetCanvas({ host, children }: AssetCanvasProps) {
       <WorkspaceToolbar host={host} />
       <CanvasHeaderProgress host={host} />
       <SearchResultBar />
-      <SelectionBar onStatus={host.onStatus} />
+      <SelectionBar host={host} />
       <CanvasContextMenu host={host} />
       <RestoreSpaceDialog host={host} />
       {children}

@@ -5,6 +5,7 @@ import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from './checkProjectDirectory'
 import { createProject } from './createProject'
 import { deleteProject } from './deleteProject'
+import { exportCanvas } from './exportCanvas'
 import { relinkProject } from './relinkProject'
 
 /** What pages do with spaces: a line per channel. */
@@ -85,6 +86,7 @@ export function registerProjectIpcHandlers(
     projectRepository.requireById(projectId)
     return projectRepository.saveCanvas(projectId, payload)
   })
+  answerChannel('projectExportCanvas', (payload) => exportCanvas(dependencies, payload))
   answerChannel('projectListVersions', (projectId) => projectVersionService.list(projectId))
   const catchUp = (projectId: string) =>
     scanJobService.catchUp(projectRepository.requireById(projectId), scanReceiver)

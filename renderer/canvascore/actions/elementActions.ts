@@ -124,6 +124,11 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       await showRecords({ files: [file], assets: asset ? [asset] : [] })
     },
 
+    /** Writes a part of the board into a file. Answers where it is, nowhere when the user has cancelled. */
+    async exportCanvas(payload: string): Promise<string | null> {
+      return (await desktopApi.exportProjectCanvas(payload)).path
+    },
+
     /** The kept states of the whole space, newest first. */
     listSpaceVersions(): Promise<readonly ProjectSpaceVersion[]> {
       return desktopApi.listProjectSpaceVersions(projectId)

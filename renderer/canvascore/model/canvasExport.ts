@@ -62,15 +62,6 @@ export function normalizeCanvasProjectExport(data: unknown): CanvasProjectExport
   }
 }
 
-export function downloadCanvasProject(payload: CanvasProjectExport): void {
-  const file = new Blob([JSON.stringify(payload, null, 2)], { type: 'application/json' })
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(file)
-  link.download = `briskloom-assets-${Date.now()}.json`
-  link.click()
-  URL.revokeObjectURL(link.href)
-}
-
 function readViewport({ x, y, scale }: Fields): CanvasViewport {
   return {
     x: toNumber(x) ?? 0,

@@ -15,7 +15,8 @@ import './SelectionBar.css'
 const alignments = Object.keys(ALIGNMENTS) as Alignment[]
 
 /** What can be done with several chosen images. */
-export function SelectionBar({ onStatus }: Pick<AssetCanvasRuntime, 'onStatus'>) {
+export function SelectionBar({ host }: { readonly host: AssetCanvasRuntime }) {
+  const { onStatus } = host
   const count = useStore(canvasDocument, ({ selectedIds }) => selectedIds.length)
   const isMenuOpen = useStore(workspaceStore, ({ openMenu }) => openMenu === 'align')
   if (count < 2) return null
@@ -27,7 +28,7 @@ export function SelectionBar({ onStatus }: Pick<AssetCanvasRuntime, 'onStatus'>)
       <button type="button" onClick={() => organizeSelected(onStatus)}>
         {t('整理布局')}
       </button>
-      <button type="button" onClick={() => exportSelected(onStatus)}>
+      <button type="button" onClick={() => exportSelected(host)}>
         {t('导出')}
       </button>
       <Popover

@@ -1,8 +1,9 @@
 import { canvasCamera } from '../../canvas/camera/viewportMotion'
 import { canvasDocument } from '../../canvas/document/canvasDocument'
 import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supportedFiles'
-import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { createCanvasProjectPayload, downloadCanvasProject } from '../../canvascore/model/canvasExport'
+import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
+import { readAssetNote } from '../../canvascore/notes/assetNotes'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { ContextMenuGroup, ContextMenuItem } from '../../shell/kit/ContextMenu'
@@ -104,19 +105,29 @@ function listGroup(
   }
 }
 
-/** Offers the chosen images and the relations among them as a file. */
-export function exportSelected(onStatus: AssetCanvasRuntime['onStatus']): void {
+/** Writes the chosen images, with their notes and the relations among them, into a file. */
+export async function exportSelected({ actions, onStatus }: AssetCanvasRuntime): Promise<void> {
   const document = canvasDocument.getState()
   const chosen = new Set(document.selectedIds)
-  const elements = document.elements.filter(({ id }) => chosen.has(id))
+  const elements = document.elements
+    .filter(({ id }) => chosen.has(id))
+    .map((element) => addNote(element, actions.projectId))
   if (elements.length === 0) return
   const edges = document.edges.filter(
     ({ sourceId, targetId }) => chosen.has(sourceId) && chosen.has(targetId),
   )
-  downloadCanvasProject(
-    createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live }),
-  )
-  onStatus(t('已导出 {0} 个素材', elements.length))
+  const payload = createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live })
+  try {
+    const path = await actions.exportCanvas(JSON.stringify(payload, null, 2))
+    if (path) onStatus(t('已导出 {0} 个素材到 {1}', elements.length, path))
+  } catch (error) {
+    onStatus(readErrorText(error, t('另存为失败，请重试')), 'error')
+  }
+}
+
+function addNote(element: CanvasElement, projectId: string): CanvasElement {
+  const note = element.kind === 'image' && readAssetNote(projectId, element.asset.id)
+  return note ? { ...element, asset: { ...element.asset, note } } : element
 }
 
 async function openImagePreviewWindow(
