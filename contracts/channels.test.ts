@@ -188,6 +188,7 @@ const requests: Record<CheckedRequestKey, Cases> = {
     takes: [[{ projectId, payload: text(50_000_000) }], [{ projectId, payload: '' }]],
     refuses: [[{ projectId, payload: text(50_000_001) }]],
   },
+  projectExportCanvas: { takes: [['{}']], refuses: [[text(50_000_001)]] },
   projectListVersions: projectIdCases,
   projectCreateVersion: {
     takes: [
