@@ -39,6 +39,13 @@ const space = '5f0f3f0e-3a51-4a2f-9d4e-6c3a0d1c2b3a'
 const otherSpace = 'c0ffee00-1234-4abc-8def-0123456789ab'
 const openPreview = (elementId: string, projectId = space) =>
   main.evaluate((request) => briskLoom.openPreviewWindow(request), { projectId, elementId })
+const findPreviewOf = (projectId: string) =>
+  waitFor('the preview of the space', () =>
+    main
+      .context()
+      .pages()
+      .find((page) => page.url().includes(projectId)),
+  )
 const hears = (page: Page, what: unknown) =>
   waitFor(`${JSON.stringify(what)} to be heard`, async () =>
     (await page.evaluate(() => JSON.stringify(heard))).includes(JSON.stringify(what)),
@@ -134,10 +141,13 @@ test('a preview that was never ready closes at once; a ready one is hidden and s
 
   await preview.evaluate(() => briskLoom.closePreviewWindow(1))
   await waitFor('the preview to hide', () => countVisible('Silent preview') === 0)
+  // It knows the files of its own space alone.
+  await openPreview('elsewhere', otherSpace)
+  await findPreviewOf(otherSpace)
   await openPreview('second')
   await hears(preview, ['second', 2])
-  await waitFor('the preview to come back', () => countVisible('Silent preview') === 1)
-  expect(main.context().pages()).toHaveLength(2)
+  await waitFor('the preview to come back', () => countVisible('Silent preview') === 2)
+  expect(main.context().pages()).toHaveLength(3)
 
   // Loaded anew, the page is told again what it shows, or no close of it would count.
   await preview.reload()
@@ -147,13 +157,7 @@ test('a preview that was never ready closes at once; a ready one is hidden and s
 
 test('a changed asset is told to the main window and to the previews of its space', async () => {
   const preview = await application.getPage('preview')
-  await openPreview('elsewhere', otherSpace)
-  const other = await waitFor('the other preview', () =>
-    main
-      .context()
-      .pages()
-      .find((page) => page.url().includes(otherSpace)),
-  )
+  const other = await findPreviewOf(otherSpace)
   await other.waitForLoadState()
   await preview.evaluate((projectId) => briskLoom.notifyPreviewAssetChanged(projectId), space)
   await hears(main, `changed ${space}`)

@@ -76,6 +76,11 @@ test('a space whose folder has moved is found missing, and bound to its new plac
     project: { id, sourceDirectory: join(requests.folder, 'moved') },
   })
   expect(await requests.ask('projectCheckDirectory', id)).toEqual({ available: true })
+  await requests.scan(id)
+  // It is watched there.
+  requests.write('moved/b.txt', 'two')
+  const countFiles = async () => (await requests.ask('projectGetIndexSummary', id)).fileCount
+  await expect.poll(countFiles, { timeout: 15_000 }).toBe(2)
 
   requests.system.chosenPath = join(requests.write('others/a.txt', 'one'), '..')
   await createProject(requests.system.chosenPath, 'Others')
