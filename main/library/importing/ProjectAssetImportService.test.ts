@@ -229,8 +229,8 @@ test('a space whose folder goes away meanwhile is not made anew', async () => {
 })
 
 test('a taken path is a conflict, which the user settles', async () => {
-  await importFiles([text('a.txt', 'old'), text('lost.txt')])
-  rmSync(inSpace('lost.txt'))
+  await importFiles([text('a.txt', 'old'), text('lost.txt'), text('gone.txt')])
+  for (const name of ['lost.txt', 'gone.txt']) rmSync(inSpace(name))
   writeFileSync(inSpace('disk.txt'), 'on disk')
   const files = [
     text('a.txt', 'old'),
@@ -238,6 +238,7 @@ test('a taken path is a conflict, which the user settles', async () => {
     text('disk.txt', 'on disk'),
     text('lost.txt'),
     text('free.txt'),
+    text('gone.txt'),
   ]
   const unsettled = await importFiles(files)
   expect(unsettled).toMatchObject({ files: [], assets: [], failures: [] })
@@ -253,11 +254,14 @@ test('a taken path is a conflict, which the user settles', async () => {
       { fileIndex: 0, action: 'use-existing' },
       { fileIndex: 1, action: 'keep-both' },
       { fileIndex: 2, action: 'use-existing' },
+      // It was still there when the user was asked.
+      { fileIndex: 5, action: 'use-existing' },
     ],
   })
   const written = settled.files.map((file) => file.relativePath)
   expect(written).toEqual(['a.txt', 'a (2).txt', 'lost.txt', 'free.txt'])
-  expect(settled.failures).toEqual([{ name: 'disk.txt', message: '已有文件尚未完成索引，暂时无法使用' }])
+  const message = '已有文件尚未完成索引，暂时无法使用'
+  expect(settled.failures).toEqual(['disk.txt', 'gone.txt'].map((name) => ({ name, message })))
   expect([read('a.txt'), read('a (2).txt'), read('disk.txt')]).toEqual(['old', 'new', 'on disk'])
 })
 
@@ -348,19 +352,27 @@ test('applying a version writes its bytes and keeps those that were there', asyn
   expect(read('a.txt')).toBe('second')
 })
 
-test('an edit that no scan has seen is never overwritten', async () => {
+test('what no scan has seen is never overwritten', async () => {
   const { assetId, secondId } = await importTwoVersions('a.txt', 'first', 'second'.repeat(5_000_000))
   const refusal = '源文件已在外部修改，请先同步目录再保存'
-  const watcher = watch(project.sourceDirectory, (_event, name) => {
-    // The version is being copied: the source file has been hashed and stored by now.
-    if (!name?.startsWith('.briskloom-version')) return
-    watcher.close()
-    appendFileSync(inSpace('a.txt'), ' edited')
-  })
+  const appendMeanwhile = (text: string) => {
+    const watcher = watch(project.sourceDirectory, (_event, name) => {
+      // The version is being copied: the source file has been hashed and stored by now.
+      if (!name?.startsWith('.briskloom-version')) return
+      watcher.close()
+      appendFileSync(inSpace('a.txt'), text)
+    })
+  }
+  appendMeanwhile(' edited')
   await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow(refusal)
   expect(read('a.txt')).toBe('first edited')
   await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow(refusal)
   expect(read('a.txt')).toBe('first edited')
+
+  unlinkSync(inSpace('a.txt'))
+  appendMeanwhile('made anew')
+  await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow(refusal)
+  expect(read('a.txt')).toBe('made anew')
   expect(readdirSync(project.sourceDirectory)).toEqual(['a.txt'])
 })
 

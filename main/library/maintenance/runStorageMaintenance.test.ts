@@ -151,9 +151,12 @@ it('cleans data folders of earlier builds, but keeps the only copy of a version'
   const inSource = await indexFile(library, project, 'same.txt', 'same')
   const onlyCopy = await indexFile(library, project, 'changed.txt', 'first')
   await indexFile(library, project, 'changed.txt', 'second')
+  const editedSince = await indexFile(library, project, 'edited.txt', 'before')
+  writeFileSync(join(project.sourceDirectory, 'edited.txt'), 'edited')
   const blobs = join(earlier, 'projects', project.id, 'blobs')
   writeAged(getContentBlobPath(blobs, inSource), 'same', DAY)
   writeAged(getContentBlobPath(blobs, onlyCopy), 'first', DAY)
+  writeAged(getContentBlobPath(blobs, editedSince), 'before', DAY)
   writeAged(join(earlier, 'GPUCache', 'data'), 'cache', 0)
   await library.database.backup(join(earlier, 'briskloom.sqlite'))
 
@@ -161,6 +164,7 @@ it('cleans data folders of earlier builds, but keeps the only copy of a version'
   expect(existsSync(join(earlier, 'GPUCache'))).toBe(false)
   expect(existsSync(getContentBlobPath(blobs, inSource))).toBe(false)
   expect(readFileSync(getContentBlobPath(blobs, onlyCopy), 'utf8')).toBe('first')
+  expect(readFileSync(getContentBlobPath(blobs, editedSince), 'utf8')).toBe('before')
   expect(stores.logger.warn).not.toHaveBeenCalled()
 })
 

@@ -141,15 +141,16 @@ test('a picture that could not be drawn is tried again only once it has changed'
   expect(versions[0]?.contentHash).not.toBe(damaged?.contentHash)
 })
 
-test('a picture that was damaged can be replaced by an earlier version', async () => {
+test('a picture that is damaged for a while keeps its history, and an earlier version can replace it', async () => {
   const blue = await drawPicture(6, 3, 'blue').png().toBuffer()
-  for (const content of [await drawPicture(6, 3, 'red').png().toBuffer(), blue, 'cut short']) {
+  for (const content of [await drawPicture(6, 3, 'red').png().toBuffer(), 'cut', blue, 'cut short']) {
     write('a.png', content)
     await scan()
   }
   const { id, versions } = library.assetAt(project, 'a.png')
-  expect(versions.map(({ state }) => state)).toEqual(['confirmed', 'rejected', 'pending'])
-  await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  expect(versions.map(({ state }) => state)).toEqual(['confirmed', 'rejected', 'rejected', 'pending'])
+  expect(new Set(versions.map(({ contentHash }) => contentHash)).size).toBe(4)
+  await library.imports.applyVersion(id, versions[2]?.id ?? '')
   expect(readFileSync(inSpace('a.png'))).toEqual(blue)
 })
 

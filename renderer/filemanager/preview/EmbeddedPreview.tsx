@@ -18,14 +18,14 @@ export function openPreview(elementId: string, viewport: HTMLElement | null): vo
 }
 
 /** The picture goes back to its thumbnail, wherever that is now. A file out of view comes back into view. */
-function closePreview(viewport: HTMLElement | null): void {
+function closePreview(viewport: HTMLElement | null, successorId?: string): void {
   const { elementId } = previewStore.getState()
   if (!viewport || !elementId) return
   const item = findItem(viewport, elementId)
   item?.scrollIntoView({ block: 'nearest' })
   previewStore.setState({ elementId: null, origin: item && getFileManagerPreviewOrigin(item, elementId) })
   // The keyboard goes on from where the preview has led.
-  if (!item || fileManagerStore.getState().focusedElementId) focusFile(elementId)
+  if (!item || fileManagerStore.getState().focusedElementId) focusFile(successorId ?? elementId)
 }
 
 export interface EmbeddedPreviewProps {
@@ -39,7 +39,8 @@ export interface EmbeddedPreviewProps {
 export function EmbeddedPreview({ host, shownEntries, viewport }: EmbeddedPreviewProps) {
   const isOpen = useStore(previewStore, (state) => state.elementId !== null)
   const siblings = useMemo(() => (isOpen ? shownEntries.map(({ item }) => item) : []), [isOpen, shownEntries])
-  const preview = usePreviewHost({ ...host, siblings, close: () => closePreview(viewport.current) })
+  const close = (successorId?: string) => closePreview(viewport.current, successorId)
+  const preview = usePreviewHost({ ...host, siblings, close })
   const covering = useCoveringPreview()
   useHoverRest(isOpen)
   return (

@@ -119,9 +119,10 @@ export function usePendingFocus({ viewport, currentEntries }: Omit<FileSurface, 
     const focus = () => {
       attempts += 1
       const item = viewport.current && findItem(viewport.current, pendingFocusId)
-      if (item) {
+      item?.focus({ preventScroll: true })
+      // Behind a preview that has just closed, it can't take the focus yet.
+      if (item && item === document.activeElement) {
         fileManagerStore.setState({ pendingFocusId: null })
-        item.focus({ preventScroll: true })
         item.scrollIntoView({ block: 'nearest', inline: 'nearest' })
       } else if (attempts < FOCUS_ATTEMPTS) {
         frame = requestAnimationFrame(focus)

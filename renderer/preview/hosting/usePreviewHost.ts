@@ -14,7 +14,8 @@ export interface PreviewHost extends TrashHost {
   readonly siblings: readonly CanvasImageElement[]
   /** All that the shown file may be among, also once it is no longer one of the siblings. */
   readonly elements: readonly CanvasElement[]
-  close(): void
+  /** Of a file that is gone, the one that has its place by now is named. */
+  close(successorId?: string): void
 }
 
 /** What every host of a preview does: `previewStore` says which file is shown, and this gives the preview its props. */
@@ -35,11 +36,13 @@ export function usePreviewHost({ actions, onStatus, siblings, elements, close }:
     if (index >= 0) place.current = index
     if (index >= 0 || !shown.isMissing || !trashStore.getState().deletedIds.has(elementId ?? '')) return
     // The user has thrown it away, and goes on.
-    const next = siblings[place.current] ?? siblings.at(-1)
-    if (next) onNavigate(next.id)
+    const successorId = findSuccessorId()
+    if (successorId) onNavigate(successorId)
     else close()
   })
-  const latestClose = useLatest(close)
+  const findSuccessorId = () => (siblings[place.current] ?? siblings.at(-1))?.id
+  const closePreview = () => close(shown.isMissing ? findSuccessorId() : undefined)
+  const latestClose = useLatest(closePreview)
   useEffect(() => desktopApi.onPreviewCloseRequest(() => latestClose.current()), [latestClose])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another space begins with a closed preview.
   useLayoutEffect(() => () => previewStore.setState(FIRST_PREVIEW_STATE), [actions.projectId])
@@ -52,9 +55,9 @@ export function usePreviewHost({ actions, onStatus, siblings, elements, close }:
     keyboardDisabled: isAsking,
     actions,
     onNavigate,
-    onClose: close,
+    onClose: closePreview,
     onEscape() {
-      if (!endOwnFullScreen()) close()
+      if (!endOwnFullScreen()) closePreview()
     },
     onDelete: (element: CanvasImageElement) => requestDelete([element], { actions, onStatus }),
     fullScreen,

@@ -80,6 +80,12 @@ export const ThumbStrip = memo(function ThumbStrip(props: ThumbStripProps) {
     }
   }, [latest])
 
+  // When files at the end have gone, the browser scrolls back to what is left.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: their number alone makes the row shorter.
+  useLayoutEffect(() => {
+    jumpEnd.current = performance.now() + JUMP_DURATION
+  }, [siblings.length])
+
   useLayoutEffect(() => {
     const row = strip.current
     if (!row || !open || activeIndex < 0 || width === 0) return
