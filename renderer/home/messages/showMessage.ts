@@ -16,9 +16,21 @@ export function closeMessage(message: AppMessage): void {
 }
 
 /** What went wrong is tried again. */
-export function closeError(text: MessageKey): void {
+export function closeError(text: string): void {
   appStore
     .getState()
     .messages.filter((message) => message.text === text)
     .forEach(closeMessage)
+}
+
+/** The error of one thing that can be tried again: whoever does so closes it, and leaves those of other things. */
+export function createErrorNotice(): { show(text: string): void; close(): void } {
+  let text = ''
+  return {
+    show(next) {
+      text = next
+      showMessage(text, 'error')
+    },
+    close: () => closeError(text),
+  }
 }

@@ -3,7 +3,7 @@ import { desktopApi } from '../../shell/desktopApi'
 import { appStore, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { abortOtherReads } from '../data/spaceSnapshots'
-import { showError } from '../messages/showMessage'
+import { createErrorNotice } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 import { beginOpening, showSpace } from './openProject'
 
@@ -23,10 +23,13 @@ const unreadable: readonly string[] = [
 
 const LONGEST_NAME = 120
 
+const creationError = createErrorNotice()
+
 /** Lets the user choose a folder, makes a space of it and opens that. */
 export async function createProject(): Promise<void> {
   if (appStore.getState().isCreating) return
-  appStore.setState({ isCreating: true, messages: [] })
+  creationError.close()
+  appStore.setState({ isCreating: true })
   try {
     const { canceled, path } = await desktopApi.selectProjectDirectory()
     if (canceled || !path) return
@@ -41,7 +44,7 @@ export async function createProject(): Promise<void> {
     if (!hasStarted) void checkDirectory(project.id)
     void loadProjectData(project.id)
   } catch (error) {
-    showError(describeCreationError(error))
+    creationError.show(describeCreationError(error))
   } finally {
     appStore.setState({ isCreating: false })
   }

@@ -1,15 +1,19 @@
+import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { appStore, isOpenSpace, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
-import { showError, showMessage } from '../messages/showMessage'
+import { createErrorNotice } from '../messages/showMessage'
 import { startScan } from '../scanning/startScan'
+
+/** Of where a space's folder is. */
+const folderError = createErrorNotice()
 
 /** Binds a space to the folder that the user chooses, after the old one has been moved. */
 export async function relinkProject(projectId: string): Promise<void> {
-  appStore.setState({ messages: [] })
+  folderError.close()
   try {
     const { canceled, project } = await desktopApi.relinkProject(projectId)
     if (canceled || !project) return
@@ -30,22 +34,25 @@ export async function relinkProject(projectId: string): Promise<void> {
     }
     void startScan(projectId, { force: true })
   } catch (error) {
-    showMessage(readErrorText(error, t('目录重定位失败，请重试')), 'error')
+    folderError.show(readErrorText(error, t('目录重定位失败，请重试')))
   }
 }
 
 /** Tries the folder of the open space once more. */
 export function retryDirectory(projectId: string): void {
-  appStore.setState({ isDirectoryMissing: false, messages: [] })
+  folderError.close()
+  appStore.setState({ isDirectoryMissing: false })
   showScan(projectId, true)
   void startScan(projectId, { force: true })
 }
 
 export async function revealProjectDirectory(projectId: string): Promise<void> {
+  folderError.close()
   try {
     await desktopApi.revealProjectDirectory(projectId)
   } catch (error) {
     const isMissing = /ENOENT|空间绑定目录不存在/.test(String(error))
-    showError(isMissing ? '空间绑定目录不存在，请重新定位目录' : '无法打开空间绑定目录，请检查 Finder 权限')
+    const text = isMissing ? '空间绑定目录不存在，请重新定位目录' : '无法打开空间绑定目录，请检查 Finder 权限'
+    folderError.show(text satisfies MessageKey)
   }
 }

@@ -21,9 +21,21 @@ import {
   MIDDLE_LEVEL,
   type SharpeningFilter,
 } from '../../../contracts/imageedit/previewFilter'
+import type { MessageKey } from '../../../contracts/language/english'
 import { t } from '../../shell/language/t'
 import { type CropHandle, HANDLES, type ImageLayerFrame } from './cropGeometry'
 import { continueTurn, transformCss } from './stageTransform'
+
+const handleNames: Readonly<Record<CropHandle, MessageKey>> = {
+  nw: '左上角',
+  n: '上边',
+  ne: '右上角',
+  e: '右边',
+  se: '右下角',
+  s: '下边',
+  sw: '左下角',
+  w: '左边',
+}
 
 const GRID_LINES = [1, 2, 3, 4, 5, 6, 7, 8]
 
@@ -250,7 +262,7 @@ export function CropBox({ place, size, heldHandle, onHandleKey }: CropBoxProps) 
           data-handle={handle}
           className={`crop-handle crop-handle-${handle}`}
           data-held={handle === heldHandle || undefined}
-          aria-label={t('调整裁剪框{0}', handle)}
+          aria-label={t('调整裁剪框{0}', t(handleNames[handle]))}
           onKeyDown={(event) => onHandleKey(handle, event)}
         />
       ))}

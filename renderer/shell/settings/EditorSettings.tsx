@@ -22,7 +22,7 @@ const SAVE_STRATEGIES: readonly SaveStrategy[] = [
     description: '自动递增 V2/V3，随时回退',
   },
   { id: 'overwrite', title: '直接覆盖源文件', description: '原地更新源图' },
-  { id: 'copy', title: '另存为副本文件', description: '自动添加 _edit 命名后缀' },
+  { id: 'copy', title: '另存为副本文件', description: '保存在原图旁边，原图不变' },
 ]
 
 export function EditorSettings({ preferences, update }: SettingsPanelProps) {
