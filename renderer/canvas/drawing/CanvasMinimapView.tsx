@@ -13,7 +13,6 @@ import {
   queueViewportDirect,
 } from '../camera/viewportMotion'
 import { setCanvasScale } from '../interaction/canvasInteraction'
-import { interactionHost } from '../interaction/interactionHost'
 import './CanvasMinimapView.css'
 import {
   centerOnMapPoint,
@@ -94,7 +93,6 @@ function Minimap({
       x: ((clientX - left) * VIEW_WIDTH) / width,
       y: ((clientY - top) * VIEW_HEIGHT) / height,
     }
-    interactionHost()?.onPan?.()
     queueViewportDirect(centerOnMapPoint(point, getCurrentViewport(), canvasCamera.getState().size, geometry))
   }
   return (

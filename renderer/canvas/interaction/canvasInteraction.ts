@@ -90,7 +90,6 @@ function handleWheel(event: WheelEvent) {
     zoomByWheel(toScreenPoint(host, event), readWheelZoom(event))
     return
   }
-  host.onPan?.()
   const unit = [1, LINE_PX, canvasCamera.getState().size.height][event.deltaMode] ?? 1
   const [dx, dy] = event.shiftKey ? [event.deltaY || event.deltaX, 0] : [event.deltaX, event.deltaY]
   const viewport = getCurrentViewport()
@@ -151,7 +150,6 @@ function handlePointerMove(event: MouseEvent) {
     if (!hasPanned && Math.hypot(dx, dy) < PAN_START_PX) return
     if (!hasPanned) canvasInteraction.setState({ isPanning: true })
     hasPanned = true
-    host.onPan?.()
     const viewport = getCurrentViewport()
     queueViewportDirect({
       ...viewport,

@@ -24,8 +24,6 @@ export interface InteractionEvents {
   onStackHover?(stackId: string): void
   onStackLeave?(stackId: string): void
   onStackOpen?(stackId: string): void
-  /** The user moves the board by hand. */
-  onPan?(): void
   onMinimumScaleReached?(): void
   onRelationCreated?(edge: CanvasEdge): void
 }

@@ -3,6 +3,7 @@ import { followLayoutMove } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/drawing/renderWindow'
+import { canvasInteraction } from '../../canvas/interaction/canvasInteraction'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { layOutScope, measureImage, readBoardArea } from '../arranging/layOutScope'
@@ -13,10 +14,15 @@ const UNSEEN_MOVE = 0.75
 
 /** Another width moves pictures that somebody has arranged by hand too; other files and shapes don't. */
 let hasOtherRoom = false
+/** Until the board is let go: nothing moves beneath a hand that drags it or draws a frame on it. */
+let waitsForHand = false
 
 /** Lays the board out anew when its files or the room for it change, until the answer is called. */
 export function followLayout(): () => void {
   const endings = [
+    canvasInteraction.subscribe(() => {
+      if (waitsForHand && !isHeld()) moveInFrame(layOut)
+    }),
     canvasDocument.subscribe((now, before) => {
       if (now.files !== before.files || now.removedIds !== before.removedIds) moveInFrame(layOut)
     }),
@@ -57,6 +63,8 @@ function layOutForRoom() {
 }
 
 async function layOut(): Promise<void> {
+  waitsForHand = isHeld()
+  if (waitsForHand) return
   const isAsked = hasOtherRoom
   hasOtherRoom = false
   const places = await layOutScope()
@@ -68,6 +76,11 @@ async function layOut(): Promise<void> {
   if (!hasMoved && !isAsked && isInView(images)) return
   if (hasMoved) placeElements(places, { recordHistory: false })
   setViewportImmediate(followLayoutMove(live, images, places, readBoardArea()))
+}
+
+function isHeld(): boolean {
+  const { isPanning, frameSelect } = canvasInteraction.getState()
+  return isPanning || frameSelect !== null
 }
 
 function isInView(boxes: readonly Box[]): boolean {
