@@ -85,7 +85,7 @@ it('refuses what is not of the space, and logs why', async () => {
     [good.replace('inside.png', '..%2Foutside.png'), 'Invalid asset path'],
     [good.replace('inside.png', 'inside%00.png'), 'Invalid asset path'],
     [good.replace('inside.png', 'inside.exe'), 'Unsupported asset type'],
-    [good.replace('inside.png', 'other.png'), 'Asset not found'],
+    [good.replace('inside.png', 'other.png').replace(/revision=\w+/, 'revision=other'), 'Asset not found'],
     [good.replace('original', 'huge'), 'Unsupported asset variant'],
     [good.replace('original', 'camera'), 'Unsupported camera preview source'],
     [good.replace(project.id, crypto.randomUUID()), 'Project not found'],
@@ -120,6 +120,15 @@ it('finds a file by what another says of it, and takes a missing one as expected
   expect(await findNearest('b/model/skin.png')).toEqual(placeOf('b/textures/skin.png'))
   expect(await findNearest('a/SKIN.png')).toEqual(placeOf('a/textures/skin.png'))
   expect(await find('a/skin.png')).toEqual({ error: -6, isExpected: true })
+  expect(logger.error).not.toHaveBeenCalled()
+})
+
+it('takes it as expected that a page asks for a file that has just gone', async () => {
+  await indexFile(library, project, 'picture.png', await paint(10, 10))
+  const wanted = address('picture.png', 'original')
+  rmSync(join(project.sourceDirectory, 'picture.png'))
+  expect(await answer(wanted)).toEqual({ error: -6, isExpected: true })
+  expect(await answer(wanted.replace('picture.png', 'renamed.png'))).toEqual({ error: -6, isExpected: true })
   expect(logger.error).not.toHaveBeenCalled()
 })
 

@@ -1,5 +1,6 @@
 import { type AssetAddress, readAssetAddress } from '../../../contracts/assets/assetAddress'
-import { isInsideDirectory } from '../contents/resolveProjectAssetPath'
+import { decodeProjectAssetRelativePath, isInsideDirectory } from '../contents/resolveProjectAssetPath'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { SharedJobs } from '../SharedJobs'
 import { type AssetFileAnswer, type AssetRequestSources, NO_STORE } from './AssetRequestSources'
 import { findRequestedThumbnail, findSmallerThumbnail } from './findThumbnail'
@@ -60,8 +61,28 @@ async function resolve(
       logger.info('asset.protocol.companion-missing', { ...describe(), error })
       return { error: FILE_NOT_FOUND, isExpected: true }
     }
+    const smaller = request && findSmallerThumbnail(sources, request)
+    if (request && (await hasGone(sources, request))) {
+      logger.info('asset.protocol.file-gone', { ...describe(), error })
+      return smaller ?? { error: FILE_NOT_FOUND, isExpected: true }
+    }
     logger.error('asset.protocol.failed', { ...describe(), error })
-    return (request && findSmallerThumbnail(sources, request)) ?? { error: FILE_NOT_FOUND }
+    return smaller ?? { error: FILE_NOT_FOUND }
+  }
+}
+
+/** Pages may still ask for what the space has just had: a file can go at any time, also while it is being drawn. */
+async function hasGone(
+  { projects, versions }: AssetRequestSources,
+  { projectId, path, revision }: AssetAddress,
+): Promise<boolean> {
+  if (!revision || !versions.getProjectBlob(projectId, revision)) return false
+  try {
+    const folder = projects.getById(projectId)?.sourceDirectory ?? ''
+    await folderProcesses.ask('findFile', folder, decodeProjectAssetRelativePath(path))
+    return false
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT'
   }
 }
 

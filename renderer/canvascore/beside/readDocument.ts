@@ -18,7 +18,7 @@ const MOST_TEXT_LENGTH = 256 * 1024
 /** Reads the text of a document: a few kilobytes can unpack to very many. Answers null for one without any. */
 export async function readDocument({ address, maxBytes }: DocumentOrder): Promise<DocumentText | null> {
   const response = await fetch(loadableAddress(address))
-  if (!response.ok) return null
+  if (response.status !== 200) return null
   const { bytes } = await readPreviewResponseBytes(response, maxBytes)
   if (bytes.length >= maxBytes) return { isLarge: true }
   let isLarge = false

@@ -36,7 +36,7 @@ self.onmessage = async ({ data: { id, address, colorCount } }: MessageEvent<Pict
 async function answerQuestion(address: string, colorCount?: number): Promise<Omit<PictureAnswer, 'id'>> {
   // Colours are read of thousands of pictures: those keep neither what is on screen waiting nor the cache full.
   const response = await fetch(address, colorCount ? { cache: 'no-store', priority: 'low' } : undefined)
-  if (!response.ok) return Promise.reject(response.status)
+  if (response.status !== 200) return Promise.reject(response.status)
   const blob = await response.blob()
   if (blob.type.startsWith('image/svg')) return {}
   const whole = await createImageBitmap(blob)

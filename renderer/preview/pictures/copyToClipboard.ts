@@ -32,7 +32,7 @@ async function copyPng(png: Promise<Blob>): Promise<void> {
 async function fetchFirst(addresses: readonly string[], failure: string): Promise<Blob> {
   for (const address of addresses) {
     const answer = await fetch(loadableAddress(address)).catch(() => null)
-    if (answer?.ok) return answer.blob()
+    if (answer?.status === 200) return answer.blob()
   }
   throw new Error(failure)
 }
