@@ -8,6 +8,7 @@ import type { MovedFile, ScanWorkerMessage } from './scanMessages'
 /** Of a new space, so many files are told with the progress: a page need not read them. */
 const FIRST_SCREEN_FILES = 96
 const MOVES_PER_STEP = 25
+const ARRIVALS_PER_STEP = 200
 
 export type FirstRecords = Pick<ScanProgressEvent, 'firstFiles' | 'firstAssets'>
 
@@ -27,6 +28,8 @@ export class ScanRecorder {
   readonly #leftPaths = new Set<string>()
   /** Known files that have changed: until they have been read again, people see what was known of them. */
   readonly #changedFiles = new Map<string, ScannedFile>()
+  /** New files of a space that is known: each may turn out to be a known one in another place. */
+  readonly #arrivals = new Map<string, ScannedFile>()
 
   constructor(projectId: string, files: ProjectFileRepository, assetVersions: AssetVersionRepository) {
     this.#projectId = projectId
@@ -53,7 +56,8 @@ export class ScanRecorder {
       const known = this.#knownFiles.get(file.relativePath)
       if (isUnchanged(file, known)) continue
       if (known?.contentHash) this.#changedFiles.set(file.relativePath, file)
-      else unhashed.push(file)
+      else if (this.isFirstScan || known) unhashed.push(file)
+      else this.#arrivals.set(file.relativePath, file)
     }
     if (unhashed.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, unhashed)
   }
@@ -67,6 +71,19 @@ export class ScanRecorder {
       this.#files.writeTogether(() => {
         for (const file of movedFiles.slice(start, start + MOVES_PER_STEP)) this.#follow(file)
       })
+      yield
+    }
+    // What has been imported or renamed to one of these places meanwhile has its record.
+    const arrivals = [...this.#arrivals.values()].filter(
+      ({ relativePath }) => !this.#files.getByRelativePath(this.#projectId, relativePath),
+    )
+    this.#arrivals.clear()
+    for (let start = 0; start < arrivals.length; start += ARRIVALS_PER_STEP) {
+      this.#files.upsertBatch(
+        this.#projectId,
+        this.#scanToken,
+        arrivals.slice(start, start + ARRIVALS_PER_STEP),
+      )
       yield
     }
     yield* this.#files.removeUnlisted(this.#projectId, this.#listedPaths, this.#knownFiles, unreadPaths)
@@ -117,10 +134,12 @@ export class ScanRecorder {
     const [source, target] = [sourcePath, targetPath].map((path) =>
       this.#files.getByRelativePath(this.#projectId, path),
     )
-    const isFree = this.#leftPaths.has(targetPath) || !this.#listedPaths.has(targetPath)
+    const isFree =
+      this.#leftPaths.has(targetPath) || this.#arrivals.has(targetPath) || !this.#listedPaths.has(targetPath)
     if (!source || !isUnchanged(source, known) || !(target ? isUnchanged(target, known) : isFree)) return
     this.#assetVersions.moveSourcePath(this.#projectId, sourcePath, targetPath)
     this.#leftPaths.add(sourcePath)
+    this.#arrivals.delete(targetPath)
     this.#knownFiles.set(targetPath, { ...known, relativePath: targetPath })
   }
 
