@@ -2,7 +2,6 @@ import { readdirSync } from 'node:fs'
 import { buildApplication } from './steps/buildApplication'
 import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
-import { withVirtualDisplay } from './steps/virtualDisplay'
 
 const tsc = 'typescript/bin/tsc'
 const vitest = 'vitest/vitest.mjs'
@@ -42,7 +41,7 @@ async function runInWindows(...values: string[]): Promise<number> {
     'keyboardTool',
     'chineseFont',
   )
-  return hasTools ? withVirtualDisplay(() => runPackage(vitest, ['run', ...values])) : 1
+  return hasTools ? runPackage(vitest, ['run', ...values]) : 1
 }
 
 const times: string[] = []

@@ -10,9 +10,6 @@ const library = mkdtempSync(join(tmpdir(), 'briskloom-board-'))
 const at = (path: string) => join(library, path)
 const copy = (picture: string, path: string) =>
   copyFileSync(new URL(`../samples/pictures/${picture}.jpg`, import.meta.url), at(path))
-/** The space is watched, and read anew after a change. */
-const SCAN = { timeout: 30_000 }
-
 let application: StartedApplication
 let page: Page
 
@@ -67,7 +64,7 @@ async function remove(name: string): Promise<void> {
 test('a space of nested folders opens as a board', async () => {
   application.answerDialogs(library)
   await page.getByRole('button', { name: '创建空间' }).click()
-  await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'stones', 'swimmer'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp', 'stones', 'swimmer'])
 })
 
 test('the board is moved, zoomed at the pointer and chosen from with a frame', async () => {
@@ -104,7 +101,7 @@ test('the board follows what another program does to the files', async () => {
   copy('pine-mist', 'Posters/pines.jpg')
   rmSync(at('Posters/swimmer.jpg'))
   copy('bottles', 'fjord.jpg')
-  await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'pines', 'stones'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp', 'pines', 'stones'])
   await expect.poll(findOverlap).toBeUndefined()
 })
 
@@ -115,10 +112,10 @@ test('a picture taken off the board stays away, and its file stays where it is',
   await remove('stones')
 
   copy('moon-strip', 'moon.jpg')
-  await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
   await application.stop({ keepsData: true })
   await start()
-  await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
   expect(existsSync(at('Photos/Still life/stones.jpg'))).toBe(true)
 })
 
@@ -136,7 +133,7 @@ test('a stored board shows its relations', async () => {
     page.evaluate(() =>
       globalThis.Konva?.stages.some((stage) => stage.find((node) => node.id() === 'relation').length),
     )
-  await expect.poll(findRelation, SCAN).toBe(true)
+  await expect.poll(findRelation).toBe(true)
 })
 
 test('a process killed while it saves leaves the last whole board', async () => {
@@ -157,5 +154,5 @@ test('a process killed while it saves leaves the last whole board', async () => 
     return (await briskLoom.loadProjectCanvas(space?.id ?? ''))?.payload
   })
   expect(JSON.parse(payload ?? '').isWhole).toBe(true)
-  await expect.poll(readNames, SCAN).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp', 'moon', 'pines'])
 })

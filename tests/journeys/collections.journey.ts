@@ -86,9 +86,7 @@ test('files that are saved anew stay chosen and in sight while they are read aga
   for (const name of ['portrait-ida.jpg', 'portrait-jun.jpg', 'portrait-mara.jpg']) {
     copyFileSync(join(library, 'Photos', 'Still life', 'lamp.jpg'), join(library, '人像', name))
   }
-  await expect
-    .poll(async () => (await readSources()).some((source) => sources.includes(source)), { timeout: 10_000 })
-    .toBe(false)
+  await expect.poll(async () => (await readSources()).some((source) => sources.includes(source))).toBe(false)
   expect(await page.evaluate(() => [...(globalThis as unknown as { counts: Set<number> }).counts])).toEqual([
     3,
   ])
@@ -166,7 +164,7 @@ test('only files of one colour are shown, also while a new one arrives', async (
   await button('筛选').click()
   await button('筛选红色').click()
   await card('dune-panorama').waitFor()
-  await page.locator('.progress-strip').waitFor({ state: 'detached', timeout: 30_000 })
+  await page.locator('.progress-strip').waitFor({ state: 'detached' })
   expect(await count()).toContain('47')
   await page.evaluate(() => {
     Object.assign(globalThis, { most: 0 })

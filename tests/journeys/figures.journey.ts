@@ -144,7 +144,7 @@ test('while a change waits for its answer, each version finds its pictures', asy
   await page.getByRole('tab', { name: '版本' }).click()
   // Of the other form: a stored one has no name that would tell it.
   copyFileSync(join(library, 'spine-walker.json'), join(library, '灯笼 100% #1.skel'))
-  await page.getByText('正在预览 V2').waitFor({ timeout: 15_000 })
+  await page.getByText('正在预览 V2').waitFor()
   await expect.poll(async () => (await measure(stage())).height).toBeGreaterThan(0.3)
   await button('预览 V1').click()
   await page.getByText('正在预览 V2').waitFor({ state: 'detached' })

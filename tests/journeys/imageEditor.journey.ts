@@ -11,9 +11,6 @@ const library = mkdtempSync(join(tmpdir(), 'briskloom-editor-'))
 const sample = (name: string) => new URL(`../samples/pictures/${name}.jpg`, import.meta.url).pathname
 const at = (name: string) => join(library, name)
 
-/** The space is watched, and read anew after a change. */
-const SCAN = { timeout: 15_000 }
-
 let application: StartedApplication
 let main: Page
 
@@ -57,7 +54,7 @@ async function applyWaitingVersion(assetId: string): Promise<void> {
       const { asset } = await briskLoom.getImageEditorSource({ assetId })
       return asset.versions.find(({ state }) => state === 'pending')?.id
     }, assetId)
-  await expect.poll(find, SCAN).toBeTruthy()
+  await expect.poll(find).toBeTruthy()
   const versionId = (await find()) ?? ''
   await main.evaluate(([assetId, versionId]) => briskLoom.confirmAssetVersion(assetId, versionId), [
     assetId,
@@ -167,10 +164,10 @@ test('the saved file looks like the stage, and its history brings the first one 
   await card('fjord #1').click()
   await button('展开信息栏', main).click()
   await tab('版本', main).click()
-  await button('V2 是当前版本', main).waitFor(SCAN)
+  await button('V2 是当前版本', main).waitFor()
   await button('恢复 V1 并应用', main).click()
   await button('恢复并应用', main).click()
-  await button('V3 是当前版本', main).waitFor(SCAN)
+  await button('V3 是当前版本', main).waitFor()
   expect(readFileSync(at('fjord #1.jpg'))).toEqual(original)
   await main.keyboard.press('Escape')
   await main.locator('.preview-panel').waitFor({ state: 'detached' })
@@ -201,12 +198,10 @@ test('edits are kept as a new file, not lost by closing, and never put over a ne
   const closed = editor.waitForEvent('close')
   await button('另存为新图', editor).click()
   await closed
-  await card('stones (裁剪)').waitFor(SCAN)
+  await card('stones (裁剪)').waitFor()
   expect(readFileSync(at('stones.jpg'))).toEqual(original)
 
   const second = await openEditor('stones.jpg')
-  // A press in the very moment in which the picture appears can be lost.
-  await second.waitForTimeout(1000)
   await button('镜像翻转', second).click()
   await expect.poll(() => button('完成保存', second).isEnabled()).toBe(true)
   writeFileSync(at('stones.jpg'), readFileSync(sample('arches')))
@@ -220,7 +215,7 @@ test('edits are kept as a new file, not lost by closing, and never put over a ne
   const saved = second.waitForEvent('close')
   await button('另存为新图', second).click()
   await saved
-  await card('stones (裁剪) (2)').waitFor(SCAN)
+  await card('stones (裁剪) (2)').waitFor()
   const mirrored = await sharp(original).flop().toBuffer()
   expect(await compare(mirrored, at('stones (裁剪) (2).jpg'))).toBeLessThan(3)
 })
@@ -234,5 +229,5 @@ test('quitting asks the editor that is unsaved, and goes on once it has closed',
   await editor.getByRole('dialog').waitFor({ state: 'detached' })
   await main.keyboard.press('Control+q')
   await button('放弃修改', editor).click()
-  await expect.poll(() => application.process.exitCode, SCAN).toBe(0)
+  await expect.poll(() => application.process.exitCode).toBe(0)
 })

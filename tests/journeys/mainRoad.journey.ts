@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeSampleLibrary } from '../samples/makeSampleLibrary'
+import { makePatient } from './patience'
 import { type StartedApplication, startApplication } from './startApplication'
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-road-'))
@@ -17,6 +18,7 @@ beforeAll(async () => {
   mkdirSync(join(library, '影片'))
   application = await startApplication()
   page = await application.getPage()
+  await makePatient(page)
   writeFileSync(join(library, '影片', '开场 #1.webm'), await recordFilm(page))
 })
 afterAll(async () => {
@@ -163,6 +165,5 @@ test('a moved folder is found again, and a removed space leaves its files alone'
   await cards().first().waitFor()
   await remove('搬走了', true)
   expect(readFileSync(join(moved, 'notes.md'), 'utf8')).toContain('Autumn')
-  // While the folder was gone, so was its film.
-  expect(application.consoleErrors.filter((line) => !line.includes('404'))).toEqual([])
+  expect(application.consoleErrors).toEqual([])
 })

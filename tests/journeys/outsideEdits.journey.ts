@@ -11,9 +11,6 @@ const sample = (name: string) => new URL(`../samples/pictures/${name}.jpg`, impo
 const read = (name: string) => readFileSync(sample(name))
 const arches = join(library, 'arches.jpg')
 
-/** The space is watched, and read anew after a change. */
-const SCAN = { timeout: 15_000 }
-
 let application: StartedApplication
 let main: Page
 
@@ -53,9 +50,9 @@ test('every edit by another program stays listed, and what is gone is not offere
   await button('展开信息栏').click()
   await main.getByRole('tab', { name: '版本' }).click()
   writeFileSync(arches, read('arches-next'))
-  await button('预览 V2').waitFor(SCAN)
+  await button('预览 V2').waitFor()
   writeFileSync(arches, read('dune-crest'))
-  await button('预览 V3').waitFor(SCAN)
+  await button('预览 V3').waitFor()
   await button('恢复 V2 并应用').click()
   await button('恢复并应用').click()
   await button('V4 是当前版本').waitFor()
@@ -65,7 +62,7 @@ test('every edit by another program stays listed, and what is gone is not offere
 
 test('an ignored edit stays in the file, and everything else goes on with what is shown', async () => {
   writeFileSync(arches, read('stones'))
-  await button('忽略 V5 更新').click(SCAN)
+  await button('忽略 V5 更新').click()
   await main.locator('.version-card', { hasText: 'V5' }).getByText('源文件').waitFor()
   const copy = join(folder, 'copy.jpg')
   application.answerDialogs(copy)

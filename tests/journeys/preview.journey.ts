@@ -14,9 +14,6 @@ const library = mkdtempSync(join(tmpdir(), 'briskloom-preview-'))
 const photo = new URL('../samples/pictures/fjord.jpg', import.meta.url)
 const at = (name: string) => join(library, name)
 
-/** The space is watched, and read anew after a change. */
-const SCAN = { timeout: 15_000 }
-
 let application: StartedApplication
 let page: Page
 
@@ -242,15 +239,15 @@ test('a file that another program changes, moves or deletes stays in view, and s
   const readView = () => page.locator('.preview-frame').evaluate((frame) => frame.style.transform)
   const [view, source] = [await readView(), await picture().getAttribute('src')]
   writeFileSync(at('12 100% #1.jpg'), await sharp(fileURLToPath(photo)).negate().toBuffer())
-  await expect.poll(() => picture().getAttribute('src'), SCAN).not.toBe(source)
+  await expect.poll(() => picture().getAttribute('src')).not.toBe(source)
   expect(await readView()).toBe(view)
   renameSync(at('12 100% #1.jpg'), at('99 moved.jpg'))
-  await expect.poll(readName, SCAN).toBe('99 moved.jpg')
+  await expect.poll(readName).toBe('99 moved.jpg')
   expect(await readFacts()).toContain('13 / 13')
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('13 last.jpg')
   rmSync(at('13 last.jpg'))
-  await page.getByText('图片已不存在').waitFor(SCAN)
+  await page.getByText('图片已不存在').waitFor()
   expect(await picture().isVisible()).toBe(true)
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('11 model.obj')

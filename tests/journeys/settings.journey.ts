@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { version } from '../../package.json'
 import { type StartedApplication, startApplication } from './startApplication'
 
 let application: StartedApplication
@@ -96,7 +97,7 @@ test('the cache card counts what is there, and the update card claims only what 
   await expect.poll(() => settings.getByRole('status').textContent()).toBe('About 0 B used')
 
   await settings.getByRole('tab', { name: 'About' }).click()
-  expect(await settings.getByRole('status').textContent()).toBe('Current version v1.0.8')
+  expect(await settings.getByRole('status').textContent()).toBe(`Current version v${version}`)
   await settings.getByRole('button', { name: 'Check for updates' }).click()
   await expect
     .poll(() => settings.getByRole('status').textContent())

@@ -46,7 +46,7 @@ async function openVersions(): Promise<void> {
 }
 
 test('the sidebar opens a folder, folds away and comes back in one drag, and stays as it was left', async () => {
-  await expect.poll(readNames, { timeout: 30_000 }).toEqual(['arches', 'fjord', 'lamp'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp'])
   await page.getByRole('button', { name: '收起Photos' }).click()
   await expect.poll(readNames).toEqual(['fjord'])
   await page.getByRole('button', { name: /^返回.*顶层$/ }).click()
@@ -65,7 +65,7 @@ test('the sidebar opens a folder, folds away and comes back in one drag, and sta
 
   await application.stop({ keepsData: true })
   await start()
-  await expect.poll(readNames, { timeout: 30_000 }).toEqual(['arches', 'fjord', 'lamp'])
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp'])
   expect(await readWidth()).toBe(width)
 })
 
@@ -96,7 +96,7 @@ test('a space goes back to a kept state, and what it was before is kept too', as
 /** As another program does it, whereupon the user applies the change. */
 async function changePicture(sample: string): Promise<void> {
   copy(sample, picture)
-  await expect.poll(applyWaitingVersion, { timeout: 30_000 }).toBe(true)
+  await expect.poll(applyWaitingVersion).toBe(true)
 }
 
 /** Answers whether there was one. */

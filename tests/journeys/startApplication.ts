@@ -8,14 +8,14 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import type { DesktopApi } from '../../contracts/DesktopApi'
 import type { DialogQuestion } from '../../main/desktop/system/dialogs'
 import { projectFolder } from '../../scripts/steps/runCommand'
+import { PATIENCE_MILLISECONDS } from './patience'
 
 declare global {
   /** For what journeys run in a page. */
   var briskLoom: DesktopApi
 }
 
-const START_LIMIT_MILLISECONDS = 30_000
-const STOP_LIMIT_MILLISECONDS = 15_000
+const STOP_LIMIT_MILLISECONDS = 60_000
 
 export interface ApplicationOptions {
   /** The main process to start; without it, the built application. A TypeScript file runs from source. */
@@ -70,12 +70,13 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const browser = await connect(child, portFile)
   const [context] = browser.contexts()
   if (!context) throw new Error('The application has no pages.')
+  context.setDefaultTimeout(PATIENCE_MILLISECONDS)
   context.on('page', watchPage)
   for (const page of context.pages()) watchPage(page)
 
   function watchPage(page: Page) {
     page.on('console', (line) => {
-      if (line.type() === 'error') consoleErrors.push(line.text())
+      if (line.type() === 'error') consoleErrors.push(`${line.text()} ${line.location().url}`)
     })
     page.on('pageerror', (error) => consoleErrors.push(String(error)))
     // Without a listener the test tool would answer the question before closing in the application's place.
@@ -111,7 +112,7 @@ export async function waitFor<Answer>(
   what: string,
   find: () => Answer | null | undefined | false | Promise<Answer | null | undefined | false>,
 ): Promise<Answer> {
-  const limit = performance.now() + START_LIMIT_MILLISECONDS
+  const limit = performance.now() + PATIENCE_MILLISECONDS
   while (performance.now() < limit) {
     const found = await find()
     if (found) return found
@@ -125,7 +126,7 @@ async function connect(child: ChildProcess, portFile: string): Promise<Browser> 
     if (child.exitCode !== null) throw new Error(`The application ended at once with ${child.exitCode}.`)
     return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]
   })
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: PATIENCE_MILLISECONDS })
 }
 
 /** A page is listed before it has its document. */

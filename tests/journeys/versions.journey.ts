@@ -66,7 +66,7 @@ test('each change by another program waits, shows itself, is compared and applie
   for (const [index, bytes] of changes.entries()) {
     const [before, after] = [index + 1, index + 2]
     writeFileSync(at('arches.jpg'), bytes)
-    await button(`预览 V${after}`).waitFor({ timeout: 15_000 })
+    await button(`预览 V${after}`).waitFor()
     await main.getByText(`正在预览 V${after}`).waitFor()
     await expect.poll(shownBytes).toBe(bytes.length)
 
@@ -95,7 +95,7 @@ test('each change by another program waits, shows itself, is compared and applie
   await button('编辑 V4 备注').click()
   await main.getByRole('textbox', { name: 'V4 版本备注' }).fill('green, for good')
   writeFileSync(at('arches.jpg'), sample('fjord'))
-  await button('预览 V5').waitFor({ timeout: 15_000 })
+  await button('预览 V5').waitFor()
   await main.keyboard.press('Control+Enter')
   await main.locator('.version-card p', { hasText: 'green, for good' }).waitFor()
   await main.locator('.version-card', { hasText: '恢复自 V2' }).waitFor()
@@ -147,7 +147,7 @@ test('a window of its own shows a file, is closed and opened for another one, an
   const readSource = () => page.locator('.preview-picture-place img').getAttribute('src')
   const source = await readSource()
   writeFileSync(at('fjord.jpg'), sample('dune-crest'))
-  await expect.poll(readSource, { timeout: 15_000 }).not.toBe(source)
+  await expect.poll(readSource).not.toBe(source)
   await page.keyboard.press('Delete')
   await page.getByRole('dialog', { name: '移至回收站' }).getByRole('button', { name: '移至回收站' }).click()
   await expect.poll(() => title.textContent()).toBe('list.txt')

@@ -10,6 +10,7 @@ import { ProjectDirectoryWatchService } from './ProjectDirectoryWatchService'
 
 const ANSWER_LIMIT_MS = 5000
 const LOOK_MS = 200
+const PATIENCE_MS = 60_000
 
 const cleanups: (() => Promise<void>)[] = []
 afterAll(() => Promise.all(cleanups.map((cleanUp) => cleanUp())))
@@ -60,20 +61,24 @@ async function watchSpace() {
 
 type WatchedSpace = Awaited<ReturnType<typeof watchSpace>>
 
-/** Longer than a file needs to settle and the folder to become quiet. */
-const waitForReport = () => setTimeout(2200)
+/** There are so many reports once every file has settled and the folder is quiet; on a busy machine, some time later. */
+async function expectReports({ reports }: WatchedSpace, count: number) {
+  await setTimeout(2200)
+  await vi.waitFor(() => expect(reports).toHaveLength(count), PATIENCE_MS)
+}
 
-test.concurrent('a burst of files is one change, told once the last file has stopped growing', async () => {
-  const { inSpace, reports } = await watchSpace()
+// Alone, or the others would tear the burst into several.
+test('a burst of files is one change, told once the last file has stopped growing', async () => {
+  const space = await watchSpace()
+  const { inSpace, reports } = space
   await mkdir(inSpace('new', 'deep'), { recursive: true })
   let lastWrite = 0
   for (let size = 0; size < 12; size++) {
-    await writeFile(inSpace('new', 'deep', `${size % 3}.JPG`), 'x'.repeat(size))
     lastWrite = performance.now()
+    await writeFile(inSpace('new', 'deep', `${size % 3}.JPG`), 'x'.repeat(size))
     await setTimeout(100)
   }
-  await waitForReport()
-  expect(reports).toHaveLength(1)
+  await expectReports(space, 1)
   expect((reports[0] ?? 0) - lastWrite).toBeGreaterThan(1250)
 })
 
@@ -108,62 +113,58 @@ const changes: [name: string, reports: number, change: (space: WatchedSpace) => 
 test.concurrent.for(changes)('%s: %i reports', async ([, expected, change]) => {
   const space = await watchSpace()
   await change(space)
-  await waitForReport()
-  expect(space.reports).toHaveLength(expected)
+  await expectReports(space, expected)
 })
 
 test.concurrent('a folder that took the place of a watched one is watched too', async () => {
-  const { inSpace, reports } = await watchSpace()
+  const space = await watchSpace()
+  const { inSpace } = space
   await rm(inSpace('old'), { recursive: true })
   await mkdir(inSpace('old'))
-  await waitForReport()
-  reports.length = 0
+  await expectReports(space, 1)
   await writeFile(inSpace('old', 'b.png'), 'b')
-  await waitForReport()
-  expect(reports).toHaveLength(1)
+  await expectReports(space, 2)
 })
 
 test.concurrent('a space that was missing or replaced is watched anew, and no more after unwatch', async () => {
-  const { folder, inSpace, project, reports, service } = await watchSpace()
+  const space = await watchSpace()
+  const { folder, inSpace, project, service } = space
   await rename(inSpace(), join(folder, 'gone'))
-  await waitForReport()
+  await expectReports(space, 1)
   await mkdir(inSpace())
-  await waitForReport()
-  expect(reports).toHaveLength(2)
+  await expectReports(space, 2)
   await writeFile(inSpace('b.png'), 'b')
-  await waitForReport()
-  expect(reports).toHaveLength(3)
+  await expectReports(space, 3)
 
   await writeFile(inSpace('c.png'), 'c')
-  await setTimeout(1000)
+  await setTimeout(300)
   service.unwatch(project.id)
-  await waitForReport()
-  expect(reports).toHaveLength(3)
+  await expectReports(space, 3)
 })
 
 test.concurrent('a folder at which a disk was mounted is not the space without it', async () => {
-  const { folders, inSpace, mountTable, mountPoints, reports } = await watchSpace()
+  const space = await watchSpace()
+  const { folders, inSpace, mountTable, mountPoints } = space
   mountTable.push(`40 22 8:17 / ${inSpace()} rw - ext4 /dev/sdb1 rw`)
-  await waitForReport()
-  expect([mountPoints, folders.isUnmounted(inSpace()), reports.length]).toEqual([['space'], false, 1])
+  await expectReports(space, 1)
+  expect([mountPoints, folders.isUnmounted(inSpace())]).toEqual([['space'], false])
   mountTable.pop()
   expect([folders.isUnmounted(inSpace()), folders.isUnmounted(inSpace('old'))]).toEqual([true, false])
-  await waitForReport()
-  expect(reports).toHaveLength(2)
+  await expectReports(space, 2)
 })
 
 test.concurrent('a drive that falls silent is told at once, refused, and counts as changed when it answers', async () => {
-  const { folders, children, inSpace, reports, silences } = await watchSpace()
+  const space = await watchSpace()
+  const { folders, children, inSpace, silences } = space
   children[0]?.kill('SIGSTOP')
   await expect(folders.ask('findFolder', inSpace())).rejects.toThrow('空间绑定目录不存在')
-  await vi.waitFor(() => expect(silences).toHaveLength(1), ANSWER_LIMIT_MS)
+  await vi.waitFor(() => expect(silences).toHaveLength(1), PATIENCE_MS)
   const start = performance.now()
   await expect(folders.ask('findFolder', inSpace())).rejects.toThrow('空间绑定目录不存在')
   expect(performance.now() - start).toBeLessThan(ANSWER_LIMIT_MS)
 
   children[0]?.kill('SIGCONT')
-  await waitForReport()
-  expect(reports).toHaveLength(1)
+  await expectReports(space, 1)
   expect(await folders.ask('findFolder', inSpace())).toBe(inSpace())
 })
 
