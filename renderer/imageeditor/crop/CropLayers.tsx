@@ -39,19 +39,18 @@ const handleNames: Readonly<Record<CropHandle, MessageKey>> = {
 
 const GRID_LINES = [1, 2, 3, 4, 5, 6, 7, 8]
 
-export function toPlace({ left, top, width, height }: CropRect): CSSProperties {
+function toPlace({ left, top, width, height }: CropRect): CSSProperties {
   return { left, top, width, height }
 }
 
 interface TurnedLayerProps {
   readonly frame: ImageLayerFrame
   readonly transform: ImageEditorTransform
-  readonly isClipped?: boolean
   readonly children: ReactNode
 }
 
 /** Holds what lies on the picture and turns, tilts and moves with it. */
-export function TurnedLayer({ frame, transform, isClipped, children }: TurnedLayerProps) {
+export function TurnedLayer({ frame, transform, children }: TurnedLayerProps) {
   const angle = useRef(transform.rotation)
   const rotation = continueTurn(angle.current, transform.rotation)
   useLayoutEffect(() => {
@@ -62,7 +61,7 @@ export function TurnedLayer({ frame, transform, isClipped, children }: TurnedLay
     ? { width: frame.height, height: frame.width }
     : { width: frame.width, height: frame.height }
   return (
-    <div className="crop-frame" style={{ ...toPlace(frame), overflow: isClipped ? 'hidden' : undefined }}>
+    <div className="crop-frame" style={toPlace(frame)}>
       <div className="crop-viewport">
         <div
           className="crop-turn"
@@ -188,19 +187,15 @@ interface CropEffectsProps {
   readonly adjustments: ImageEditorAdjustments
   /** The place of the saved crop on the stage. */
   readonly place: CropRect
-  /** Gives what lies around the crop the vignette's outermost shade. */
-  readonly shadesAround: boolean
 }
 
 /** What lies on the crop after its colours; soft light's blurred part is a `SmallCopy` on the picture. */
-export function CropEffects({ adjustments, place, shadesAround }: CropEffectsProps) {
+export function CropEffects({ adjustments, place }: CropEffectsProps) {
   const softLight = getSoftLight(adjustments)
   const vignette = getVignette(adjustments)
   const grain = getGrain(adjustments)
   const white = softLight && `rgb(255 255 255 / ${softLight.whiteShare})`
   const backgrounds = [vignette && getVignetteCss(vignette), white && `linear-gradient(${white} 0 0)`]
-  const shade = vignette?.shade === 'white' ? 255 : 0
-  const around = vignette?.stops.at(-1)?.opacity
   const grainSide = GRAIN_TILE_SIZE * GRAIN_SIZE * Math.min(place.width, place.height)
   return (
     <>
@@ -209,8 +204,6 @@ export function CropEffects({ adjustments, place, shadesAround }: CropEffectsPro
         style={{
           ...toPlace(place),
           background: backgrounds.filter(Boolean).join(', '),
-          boxShadow:
-            shadesAround && around ? `0 0 0 100vmax rgb(${shade} ${shade} ${shade} / ${around})` : undefined,
         }}
       />
       {grain && (

@@ -17,18 +17,11 @@ import {
   EditFilterDefinition,
   SmallCopy,
   TurnedLayer,
-  toPlace,
   useSmallPicture,
 } from './CropLayers'
-import {
-  type CropHandle,
-  cropImagePlacement,
-  type ImageLayerFrame,
-  isFullCrop,
-  panCrop,
-} from './cropGeometry'
+import { type CropHandle, cropImagePlacement, type ImageLayerFrame, panCrop } from './cropGeometry'
 import { endPan, endResize, nudgeCrop, placeCropBox, resizeCrop, zoomBy } from './cropStage'
-import { getOriginal, getView, stopSettling } from './cropView'
+import { getOriginal, getRoom, getView, stopSettling } from './cropView'
 import './ImageCropEditor.css'
 
 /** Something that the pointer holds. The picture keeps its place while a handle moves. */
@@ -58,6 +51,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   const { edit } = shown
   const view = getView(shown)
   const canvas = getCanvas(shown)
+  const room = getRoom(shown)
   const stage = useRef<HTMLDivElement>(null)
   const stageSize = useInnerSize(stage)
   const [image, setImage] = useState<HTMLImageElement | null>(null)
@@ -68,6 +62,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   const idleBox = placeCropBox(stageSize, view)
   const frame = gesture?.handle ? gesture.frame : idleBox && cropImagePlacement(view, idleBox, canvas)
   const isCropping = state.activeTab === 'crop' && !isComparing
+  const isCut = state.activeTab !== 'crop' && !isComparing
 
   // The wheel must not reach the page, which would make itself larger.
   const isHolding = gesture !== null
@@ -102,7 +97,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
   }
 
   const panned = (event: PointerEvent, { start, frame, x, y }: Gesture) =>
-    panCrop(start, canvas, event.clientX - x, event.clientY - y, frame.scale)
+    panCrop(start, room, event.clientX - x, event.clientY - y, frame.scale)
 
   const move = (event: PointerEvent) => {
     if (event.pointerId !== gesture?.pointerId) return
@@ -158,7 +153,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
         isSettling && 'crop-stage-settling',
         isMoving && 'crop-stage-moving',
         gesture && !gesture.handle && 'crop-stage-panning',
-        !isFullCrop(view, canvas) && 'crop-stage-movable',
+        (room.width - view.width > 1 || room.height - view.height > 1) && 'crop-stage-movable',
         isCropping && 'crop-stage-cropping',
       )}
       data-held={gesture?.handle ?? undefined}
@@ -171,8 +166,11 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
       {frame && savedPlace && (
         <>
           <EditFilterDefinition adjustments={edit.adjustments} scale={frame.scale} />
-          <div className="crop-picture">
-            <TurnedLayer frame={frame} transform={edit.transform} isClipped={!isCropping}>
+          <div
+            className={joinClasses('crop-picture', isCut && 'crop-picture-cut')}
+            style={{ clipPath: isCut ? cutOut(savedPlace) : undefined }}
+          >
+            <TurnedLayer frame={frame} transform={edit.transform}>
               <img
                 src={imageUrl}
                 alt=""
@@ -195,21 +193,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
                 />
               )}
             </TurnedLayer>
-            {isCropping ? (
-              <CropEffects adjustments={edit.adjustments} place={savedPlace} shadesAround={false} />
-            ) : (
-              <div className="crop-frame crop-frame-effects" style={toPlace(frame)}>
-                <CropEffects
-                  adjustments={edit.adjustments}
-                  place={{
-                    ...savedPlace,
-                    left: savedPlace.left - frame.left,
-                    top: savedPlace.top - frame.top,
-                  }}
-                  shadesAround
-                />
-              </div>
-            )}
+            <CropEffects adjustments={edit.adjustments} place={savedPlace} />
           </div>
           {isCropping && (
             <>
@@ -241,6 +225,11 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
       )}
     </div>
   )
+}
+
+/** This place alone. */
+function cutOut({ left, top, width, height }: CropRect): string {
+  return `xywh(${left}px ${top}px ${width}px ${height}px)`
 }
 
 /** The whole stage but for this place. */

@@ -38,14 +38,15 @@ export function flipCropVertical(crop: CropRect, canvas: PictureSize): CropRect 
 export function normalizeCrop(crop: CropRect, canvas: PictureSize): CropRect {
   const width = clamp(Math.round(crop.width), 1, canvas.width)
   const height = clamp(Math.round(crop.height), 1, canvas.height)
-  return keepInCanvas({ left: Math.round(crop.left), top: Math.round(crop.top), width, height }, canvas)
+  const rounded = { left: Math.round(crop.left), top: Math.round(crop.top), width, height }
+  return keepInside(rounded, { left: 0, top: 0, ...canvas })
 }
 
-export function keepInCanvas(crop: CropRect, canvas: PictureSize): CropRect {
+export function keepInside(crop: CropRect, { left, top, width, height }: CropRect): CropRect {
   return {
     ...crop,
-    left: clamp(crop.left, 0, Math.max(0, canvas.width - crop.width)),
-    top: clamp(crop.top, 0, Math.max(0, canvas.height - crop.height)),
+    left: clamp(crop.left, left, left + Math.max(0, width - crop.width)),
+    top: clamp(crop.top, top, top + Math.max(0, height - crop.height)),
   }
 }
 
@@ -135,18 +136,8 @@ export function resizeRatio(
 }
 
 /** The picture follows the pointer, by so many pixels of the stage; so the crop moves the other way. */
-export function panCrop(
-  crop: CropRect,
-  canvas: PictureSize,
-  dx: number,
-  dy: number,
-  scale: number,
-): CropRect {
-  return {
-    ...crop,
-    left: clamp(crop.left - dx / scale, 0, canvas.width - crop.width),
-    top: clamp(crop.top - dy / scale, 0, canvas.height - crop.height),
-  }
+export function panCrop(crop: CropRect, room: CropRect, dx: number, dy: number, scale: number): CropRect {
+  return keepInside({ ...crop, left: crop.left - dx / scale, top: crop.top - dy / scale }, room)
 }
 
 /** Places the canvas so that the crop fills the box. */

@@ -2,8 +2,8 @@ import type { PictureSize } from '../../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
 import { changeEdit, commitCloserLook, commitEdit } from '../editorHistory'
 import { editorStore, getCanvas } from '../editorStore'
-import { type CropHandle, clamp, isSameCrop, keepInCanvas, resizeFree, resizeRatio } from './cropGeometry'
-import { getView, getWholeView, getZoom, settle } from './cropView'
+import { type CropHandle, clamp, isSameCrop, keepInside, resizeFree, resizeRatio } from './cropGeometry'
+import { getRoom, getView, getWholeView, getZoom, settle } from './cropView'
 import { ratioValue } from './ratioOptions'
 
 export const MAX_ZOOM_PERCENT = 500
@@ -77,7 +77,7 @@ function setZoom(zoom: number): void {
   const [width, height] = [whole.width / zoom, whole.height / zoom]
   const left = view.left + (view.width - width) / 2
   const top = view.top + (view.height - height) / 2
-  const part = keepInCanvas({ left, top, width, height }, getCanvas(state))
+  const part = keepInside({ left, top, width, height }, getRoom(state))
   if (state.activeTab === 'crop') {
     if (isSameCrop(part, state.edit.crop)) return
     changeEdit({ crop: part })

@@ -1,6 +1,6 @@
 import { countQuarterTurns, type PictureSize } from '../../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../../contracts/imageedit/imageEditorRecords'
-import { createFirstEdit, type EditorState, editorStore } from '../editorStore'
+import { createFirstEdit, type EditorState, editorStore, getCanvas } from '../editorStore'
 
 /** How long box and picture ease into new places; a little longer than the transition. */
 const SETTLE_TIME = 320
@@ -15,6 +15,11 @@ export function getView({ edit, closeUp }: EditorState): CropRect {
 /** What the box shows at 100 %. In the crop tab a closer look crops, and leads back to where it began. */
 export function getWholeView({ activeTab, wholeSize, edit }: EditorState): PictureSize {
   return activeTab === 'crop' ? wholeSize : edit.crop
+}
+
+/** What the view moves in: in the crop tab all of the picture, elsewhere what is left of it. */
+export function getRoom(state: EditorState): CropRect {
+  return state.activeTab === 'crop' ? { left: 0, top: 0, ...getCanvas(state) } : state.edit.crop
 }
 
 /** The picture as it was. It keeps its place for the eye to compare; where it lay across, all of it is in view. */
