@@ -159,6 +159,26 @@ it('keeps what a photo says of itself, but not the small copy of what was cut of
   }
 })
 
+it.each(['png', 'webp'] as const)('keeps what the camera has told of a %s', async (format) => {
+  const bytes = await paint()
+    .withExif({ IFD0: { Artist: 'Jane Doe', Orientation: '6' }, IFD2: { ExposureTime: '1/50' } })
+    .toFormat(format)
+    .toBuffer()
+  await indexFile(library, project, `photo.${format}`, bytes)
+  const crop = { left: 0, top: 0, width: 20, height: 30 }
+  for (const edit of [{ crop }, { crop, adjustments: adjust({ exposure: 20 }) }]) {
+    const saved = await save(`photo.${format}`, edit)
+    const { exif = Buffer.alloc(0), orientation, width, height } = await sharp(saved).metadata()
+    expect([orientation ?? 1, width, height]).toEqual([1, 20, 30])
+    expect(exif.includes('Jane Doe')).toBe(true)
+    expect(
+      exif.includes(Buffer.from([0, 0, 0, 1, 0, 0, 0, 50])) ||
+        exif.includes(Buffer.from([1, 0, 0, 0, 50, 0, 0, 0])),
+    ).toBe(true)
+    await sharp(saved, { failOn: 'warning' }).raw().toBuffer()
+  }
+})
+
 it('saves as a new version, or beside the source, and leaves no temporary file', async () => {
   const original = await paint().jpeg().toBuffer()
   await indexFile(library, project, 'set/one.JPG', original)

@@ -1,6 +1,7 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 
-const HEADER_LENGTH = 'Exif\0\0'.length
+/** Not in every format. */
+const HEADER = 'Exif\0\0'
 
 const ORIENTATION = 0x0112
 const EXIF_DIRECTORY = 0x8769
@@ -15,7 +16,7 @@ const THUMBNAIL_LENGTH = 0x0202
  */
 export function correctExif(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
   const exif = Buffer.from(sourceExif)
-  const tiff = exif.subarray(HEADER_LENGTH)
+  const tiff = exif.subarray(exif.toString('latin1', 0, HEADER.length) === HEADER ? HEADER.length : 0)
   const isLittle = tiff.toString('latin1', 0, 2) === 'II'
   const read16 = (place: number) => (isLittle ? tiff.readUInt16LE(place) : tiff.readUInt16BE(place))
   const read32 = (place: number) => (isLittle ? tiff.readUInt32LE(place) : tiff.readUInt32BE(place))

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 
 /** How PNG and WebP files begin, and what the eight bytes before each chunk say. */
-const layouts = {
+export const layouts = {
   png: {
     start: 8,
     read: (head: Buffer) => ({ name: head.toString('latin1', 4), bytes: head.readUInt32BE(0) + 12 }),

@@ -17,15 +17,20 @@ import { UserError } from '../../contracts/language/UserError'
 import { openPicture } from '../library/pictures/openPicture'
 import { BandThreads } from './BandThreads'
 import { makeColorTable } from './colorTable'
+import { correctExif } from './correctExif'
 import { correctXmp } from './correctXmp'
 import { describeJpeg } from './describeJpeg'
 import { encodeCroppedImage } from './encodeCroppedImage'
 import { listChunks } from './listChunks'
 import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
 import type { PictureCover } from './prepareCover'
+import { replaceExif } from './replaceExif'
 
 /** The longer side of the copy that is blurred for the soft light. */
 const BLURRED_SIDE = 640
+
+/** Makes the image library leave a place, where the source's own data comes. */
+const PLACE_FOR_EXIF = { IFD0: { Software: 'BriskLoom' } }
 
 /** Writes the edited picture into a new file, in the format that the extension names. */
 export async function renderEdit(
@@ -39,15 +44,19 @@ export async function renderEdit(
   const image = painting ? await paint(sourcePath, edit, painting) : cutOut(sourcePath, edit, metadata)
   if (metadata.density) image.withDensity(metadata.density)
   if (metadata.xmpAsString) image.withXmp(correctXmp(metadata.xmpAsString, edit.crop))
+  const exif = metadata.exif && correctExif(metadata.exif, edit.crop)
+  if (exif) image.withExif(PLACE_FOR_EXIF)
   const isLossless = metadata.format === 'webp' && (await isLosslessWebp(sourcePath))
   const encoded = encodeCroppedImage(image, extension, { ...metadata, isLossless }).toBuffer()
   const bytes = await (painting ? encoded : orDamaged(encoded))
-  const isJpeg = extension === '.jpg' || extension === '.jpeg'
+  const describe = () => {
+    if (extension === '.jpg' || extension === '.jpeg') return describeJpeg(bytes, metadata, edit.crop)
+    if (exif && extension === '.png') return replaceExif(bytes, 'png', exif)
+    if (exif && extension === '.webp') return replaceExif(bytes, 'webp', exif)
+    return bytes
+  }
   // Written here, since the image library tells a full disk in words of its own.
-  await writeFile(outputPath, isJpeg ? describeJpeg(bytes, metadata, edit.crop) : bytes, {
-    flag: 'wx',
-    mode: 0o600,
-  })
+  await writeFile(outputPath, describe(), { flag: 'wx', mode: 0o600 })
 }
 
 async function isLosslessWebp(path: string): Promise<boolean> {
