@@ -1,7 +1,9 @@
+import { useMemo } from 'react'
 import { canvasDocument, selectSingle } from '../../canvas/document/canvasDocument'
 import { closeContextMenu } from '../../canvas/interaction/canvasInteraction'
 import { findPreviewOrigin } from '../../canvas/interaction/elementPointer'
 import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supportedFiles'
+import { compareReadingOrder } from '../../canvascore/layout/compareReadingOrder'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { useCoveringPreview, usePreviewHost } from '../../preview/hosting/usePreviewHost'
 import { ImagePreviewOverlay } from '../../preview/ImagePreviewOverlay'
@@ -49,11 +51,16 @@ export function closeImagePreview(): void {
   if (elementId) previewStore.setState({ elementId: null, origin: findPreviewOrigin(elementId) })
 }
 
-/** The preview over the board, with the pictures in view as its neighbours. */
+/** The preview over the board, which steps through what stands there as one reads it. */
 export function BoardPreview({ host }: { readonly host: AssetCanvasRuntime }) {
   const elements = useStore(canvasDocument, (document) => document.elements)
   const edges = useStore(canvasDocument, (document) => document.edges)
-  const siblings = useVisibleElements()
+  const visibleElements = useVisibleElements()
+  const isOpen = useStore(previewStore, (state) => state.elementId !== null)
+  const siblings = useMemo(
+    () => (isOpen ? visibleElements.toSorted(compareReadingOrder) : visibleElements),
+    [visibleElements, isOpen],
+  )
   const preview = usePreviewHost({ ...host, siblings, elements, close: closeImagePreview })
   const covering = useCoveringPreview()
   useSpaceKey(host)
