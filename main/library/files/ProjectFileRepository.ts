@@ -9,7 +9,7 @@ import {
 } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import { type FileState, type HashedFile, isUnchanged, type ScannedFile } from './ScannedFile'
+import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
 
 /** What a scan needs to know of a file. */
 export interface FileIndexEntry extends FileState {
@@ -17,14 +17,13 @@ export interface FileIndexEntry extends FileState {
   readonly contentHash: string | null
   readonly width: number | null
   readonly height: number | null
-  /** What its asset last held: the same content, unless a scan or a restored version was cut short. */
+  /** What its asset last held, where the file has no hash itself. */
   readonly assetContentHash: string | null
   /** 1 for a picture that could not be drawn: it is tried again only when it has changed. */
   readonly isUnreadable: 0 | 1
   readonly diskNumber: string | null
 }
 
-const KNOWN_FILES_STEP = 1000
 const FINISH_STEP = 500
 
 /** The index of the supported files in each space's folder. */
@@ -38,6 +37,10 @@ export class ProjectFileRepository {
     this.#database = database
     this.#isScanning = isScanning
     this.#statements = prepareStatements(database)
+  }
+
+  get databasePath(): string {
+    return this.#database.name
   }
 
   /** Runs several writes, of this and of the other repositories, as one: all are kept or none. */
@@ -71,19 +74,8 @@ export class ProjectFileRepository {
     })()
   }
 
-  /**
-   * What a scan compares the folder with: first files that are gone but have an asset, since one that comes back is
-   * not new, then the index. Iterate it: reading a large space at once would hold up the windows.
-   */
-  *listKnownFiles(projectId: string): Generator<readonly FileIndexEntry[], void> {
-    for (const statement of [this.#statements.listLost, this.#statements.listIndex]) {
-      let afterPath: string | undefined = ''
-      while (afterPath !== undefined) {
-        const files: FileIndexEntry[] = statement.all({ projectId, afterPath, limit: KNOWN_FILES_STEP })
-        yield files
-        afterPath = files[KNOWN_FILES_STEP - 1]?.relativePath
-      }
-    }
+  isEmpty(projectId: string): boolean {
+    return this.#statements.findAny.get(projectId) === undefined
   }
 
   getById(projectId: string, fileId: string): ProjectFile | null {
@@ -194,10 +186,9 @@ export class ProjectFileRepository {
   }
 
   /**
-   * Removes the files that were known when a scan began and are not in its listing. What lies at or below
-   * `unreadPaths` stays: folders and files that could not be read. So does what was imported, renamed or restored
-   * since. Iterate it: each step is a short write of its own, so that windows stay responsive when a large folder is
-   * gone.
+   * Removes those of the known files that are not listed. What lies at or below `unreadPaths` stays: folders and files
+   * that could not be read. So does what was imported, renamed or restored since it was known. Iterate it: each step is
+   * a short write of its own, so that windows stay responsive when a large folder is gone.
    */
   *removeUnlisted(
     projectId: string,
@@ -205,23 +196,16 @@ export class ProjectFileRepository {
     knownFiles: ReadonlyMap<string, FileState>,
     unreadPaths: readonly string[] = [],
   ): Generator<void> {
-    // Every listed file has a row, so equal numbers mean that nothing else is left. Counting is ten times
-    // faster than comparing, and most scans of a large space find nothing removed.
-    if (this.#statements.count.get(projectId) === listedPaths.size) return
     const unread = new Set(unreadPaths)
-    let afterPath: string | undefined = ''
-    while (afterPath !== undefined) {
-      const rows: PathRow[] = this.#statements.listPaths.all({ projectId, afterPath, limit: FINISH_STEP })
-      const lost = rows.filter(
-        (row) =>
-          !listedPaths.has(row.relativePath) &&
-          isUnchanged(row, knownFiles.get(row.relativePath)) &&
-          !isAtOrBelow(row.relativePath, unread),
-      )
+    const lost = Array.from(knownFiles).filter(
+      ([path]) => !listedPaths.has(path) && !isAtOrBelow(path, unread),
+    )
+    for (let start = 0; start < lost.length; start += FINISH_STEP) {
       this.writeTogether(() => {
-        for (const { relativePath } of lost) this.#statements.remove.run(projectId, relativePath)
+        for (const [relativePath, { size, modifiedAt }] of lost.slice(start, start + FINISH_STEP)) {
+          this.#statements.removeUnchanged.run({ projectId, relativePath, size, modifiedAt })
+        }
       })
-      afterPath = rows.at(-1)?.relativePath
       yield
     }
   }
@@ -232,10 +216,6 @@ function isAtOrBelow(path: string, places: ReadonlySet<string>): boolean {
     if (places.has(path.slice(0, end))) return true
   }
   return false
-}
-
-interface PathRow extends FileState {
-  readonly relativePath: string
 }
 
 interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable' | 'diskNumber'> {
@@ -283,23 +263,7 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[{ projectId: string; relativePath: string }], string | null>(`
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
       .pluck(),
-    // No file has this size, so each of them counts as changed.
-    listLost: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
-      SELECT relative_path AS relativePath, -1 AS size, '' AS modifiedAt, NULL AS contentHash, NULL AS width,
-        NULL AS height, content_hash AS assetContentHash, 0 AS isUnreadable, NULL AS diskNumber
-      FROM asset_sources WHERE ${ofActiveProject} AND state = 'missing' AND relative_path > @afterPath
-      ORDER BY relative_path LIMIT @limit`),
-    listIndex: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileIndexEntry>(`
-      SELECT relative_path AS relativePath, size, modified_at AS modifiedAt, content_hash AS contentHash,
-        width, height, (
-          SELECT source.content_hash FROM asset_sources source
-          WHERE source.project_id = @projectId AND source.relative_path = project_files.relative_path
-            AND (source.state = 'present' OR project_files.content_hash IS NULL)
-          ORDER BY source.state DESC LIMIT 1
-        ) AS assetContentHash, unreadable_generation IS '${THUMBNAIL_GENERATION}' AS isUnreadable,
-        disk_number AS diskNumber
-      FROM project_files WHERE ${ofActiveProject} AND relative_path > @afterPath
-      ORDER BY relative_path LIMIT @limit`),
+    findAny: database.prepare<[string]>('SELECT 1 FROM project_files WHERE project_id = ? LIMIT 1'),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`
       SELECT count(*) AS fileCount, total(size) AS totalSize FROM project_files
       WHERE project_id = (SELECT id FROM projects WHERE id = ? AND deleted_at IS NULL)`),
@@ -338,14 +302,9 @@ function prepareStatements(database: ProjectDatabase) {
       UPDATE project_files SET unreadable_generation = @generation
       WHERE project_id = @projectId AND relative_path = @relativePath AND size = @size
         AND modified_at = @modifiedAt`),
-    count: database
-      .prepare<[string], number>('SELECT count(*) FROM project_files WHERE project_id = ?')
-      .pluck(),
-    listPaths: database.prepare<[{ projectId: string; afterPath: string; limit: number }], PathRow>(`
-      SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM project_files
-      WHERE project_id = @projectId AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
-    remove: database.prepare<[string, string]>(
-      'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',
-    ),
+    removeUnchanged: database.prepare<[Pick<FileRow, 'projectId' | 'relativePath' | 'size' | 'modifiedAt'>]>(`
+      DELETE FROM project_files
+      WHERE project_id = @projectId AND relative_path = @relativePath AND size = @size
+        AND modified_at = @modifiedAt`),
   }
 }

@@ -355,14 +355,20 @@ test('files that are gone leave the index, but not with a folder that cannot be 
 })
 
 test('a disk that is unplugged while it is listed keeps its place in the index', async () => {
-  // The first batch is full before the folder below is opened.
-  for (let number = 0; number < 64; number++) write(`${number}.txt`)
+  // So many are told before the folder below is opened.
+  for (let number = 0; number < 32; number++) write(`${number}.txt`)
   write('below/a.txt')
-  const folders = { rootPath: project.sourceDirectory, thumbnailCacheRoot: '', contentStoreRoot: '' }
+  const task = {
+    databasePath: library.files.databasePath,
+    projectId: project.id,
+    rootPath: project.sourceDirectory,
+    thumbnailCacheRoot: '',
+    contentStoreRoot: '',
+  }
   const messages: ScanWorkerMessage[] = []
-  await scanProject({ ...folders, knownFiles: new Map() }, (message) => {
+  await scanProject(task, (message) => {
     messages.push(message)
-    if (message.type === 'batch') rmSync(project.sourceDirectory, { recursive: true, force: true })
+    if (message.type === 'countProgress') rmSync(project.sourceDirectory, { recursive: true, force: true })
   })
   expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({ unreadPaths: ['below'] })
 })

@@ -17,11 +17,12 @@ export type FirstRecords = Pick<ScanProgressEvent, 'firstFiles' | 'firstAssets'>
  * iterate them, so that windows stay responsive.
  */
 export class ScanRecorder {
+  readonly isFirstScan: boolean
   readonly #projectId: string
   readonly #files: ProjectFileRepository
   readonly #assetVersions: AssetVersionRepository
   readonly #scanToken = randomUUID()
-  /** As they were when the scan began. */
+  /** As the index held them when the scan began; without those that are settled. */
   readonly #knownFiles = new Map<string, FileIndexEntry>()
   readonly #listedPaths = new Set<string>()
   /** Whose file has been followed to another place. */
@@ -35,18 +36,11 @@ export class ScanRecorder {
     this.#projectId = projectId
     this.#files = files
     this.#assetVersions = assetVersions
+    this.isFirstScan = files.isEmpty(projectId)
   }
 
-  /** Whether the scan is the first one, as far as the index has been read. */
-  get isFirstScan(): boolean {
-    return this.#knownFiles.size === 0
-  }
-
-  *readKnownFiles(): Generator<readonly FileIndexEntry[], void> {
-    for (const files of this.#files.listKnownFiles(this.#projectId)) {
-      for (const file of files) this.#knownFiles.set(file.relativePath, file)
-      yield files
-    }
+  recordKnown(files: readonly FileIndexEntry[]): void {
+    for (const file of files) this.#knownFiles.set(file.relativePath, file)
   }
 
   recordListed(files: readonly ScannedFile[]): void {
@@ -95,10 +89,9 @@ export class ScanRecorder {
     unreadableFiles,
     thumbnailProcessedCount,
   }: ScanWorkerMessage & { type: 'thumbnailBatch' }): FirstRecords | undefined {
-    const changed = files.filter((file) => {
-      const known = this.#knownFiles.get(file.relativePath)
-      return known ? !isSettled(file, known) : !this.#isNewlyEdited(file)
-    })
+    const changed = files.filter(
+      (file) => this.#knownFiles.has(file.relativePath) || !this.#isNewlyEdited(file),
+    )
     if (changed.length > 0 || unreadableFiles.length > 0) {
       this.#files.writeTogether(() => {
         this.#recordReadAgain([...changed, ...unreadableFiles])
@@ -167,15 +160,4 @@ export class ScanRecorder {
     const source = this.#assetVersions.getSourceIndex(this.#projectId, relativePath)
     return source !== null && source.sourceContentHash !== contentHash
   }
-}
-
-/** Index and asset already say what was found. Looking each file up once more would take most of a scan's time. */
-function isSettled(file: HashedFile, known: FileIndexEntry): boolean {
-  return (
-    isUnchanged(file, known) &&
-    known.contentHash === file.contentHash &&
-    known.assetContentHash === file.contentHash &&
-    known.width === (file.width ?? null) &&
-    known.height === (file.height ?? null)
-  )
 }

@@ -12,20 +12,17 @@ export interface ScanFolders {
   readonly contentStoreRoot: string
 }
 
-/** What a scan starts with. */
-export interface ScanWorkerData extends ScanFolders {
-  /** Needed only once the folder is listed. */
-  readonly knownFiles: KnownFiles | Promise<KnownFiles>
+/** What its process hears first. */
+export interface ScanTask extends ScanFolders {
+  readonly projectId: string
+  readonly databasePath: string
 }
 
-/** What its process hears, after the folders. */
-export type MessageToScan =
-  | { readonly type: 'knownFiles'; readonly files: readonly FileIndexEntry[] }
-  | { readonly type: 'allKnown' }
-  | ({ readonly type: 'picture'; readonly number: number } & (
-      | { readonly result: unknown }
-      | { readonly failure: string; readonly isLasting: boolean }
-    ))
+/** What becomes of a picture that it wants to be worked on. */
+export type PictureAnswer = { readonly number: number } & (
+  | { readonly result: unknown }
+  | { readonly failure: string; readonly isLasting: boolean }
+)
 
 /** Where a disk keeps a file. */
 export interface FilePlace {
@@ -45,7 +42,10 @@ export type UnreadableFile = FileState & { readonly relativePath: string }
 /** A picture that a scan wants to be worked on. */
 export type PictureRequest = { readonly type: 'picture' } & PictureTask
 
-/** What a scan reports, in this order. Counts are totals since the start of their walk. */
+/**
+ * What a scan reports, in this order. Of files that are as the library knows them, only the number is told. Counts are
+ * totals since the start.
+ */
 export type ScanWorkerMessage =
   | {
       readonly type: 'countProgress'
@@ -53,9 +53,16 @@ export type ScanWorkerMessage =
       readonly countedSupportedFileCount: number
     }
   | { readonly type: 'count'; readonly totalFileCount: number; readonly totalSupportedFileCount: number }
-  | ({ readonly type: 'batch'; readonly files: readonly ScannedFile[] } & ListingCounts)
+  /** What the index held, when the scan began, of the files that are told or gone. */
+  | { readonly type: 'knownFiles'; readonly files: readonly FileIndexEntry[] }
+  | ({
+      readonly type: 'batch'
+      readonly files: readonly ScannedFile[]
+      readonly supportedFileCount: number
+    } & ListingCounts)
   | ({
       readonly type: 'indexComplete'
+      readonly thumbnailProcessedCount: number
       /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
       readonly movedFiles: readonly MovedFile[]

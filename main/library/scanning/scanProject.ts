@@ -1,15 +1,20 @@
 import { availableParallelism } from 'node:os'
+import { basename } from 'node:path/posix'
 import { compareNewestFirst } from '../../../contracts/assets/compareNames'
 import {
   isProjectCameraImageExtension,
   isProjectPsdExtension,
+  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { describeFailure } from '../describeFailure'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
+import { indexedTrace } from './fileTrace'
+import { findIncompleteFiles } from './findIncompleteFiles'
 import { followFiles } from './followFiles'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
-import type { FilePlace, KnownFiles, ScanFolders, ScanWorkerData, ScanWorkerMessage } from './scanMessages'
-import { countDirectoryFiles, scanDirectory } from './walkProjectFolder'
+import { readFileTraces, readKnownFiles } from './readKnownFiles'
+import type { FilePlace, KnownFiles, ScanFolders, ScanTask, ScanWorkerMessage } from './scanMessages'
+import { walkProjectFolder } from './walkProjectFolder'
 
 /** The files that fill the first screen are told at once. */
 const FIRST_FILES = 96
@@ -17,6 +22,8 @@ const FIRST_FILES_PER_MESSAGE = 4
 const FILES_PER_MESSAGE = 16
 const LONGEST_WAIT_MS = 100
 
+const LISTED_PER_MESSAGE = 64
+const KNOWN_PER_MESSAGE = 1000
 const PLACES_PER_MESSAGE = 1000
 
 const SLOW_FILE_BYTES = 32 * 1024 * 1024
@@ -24,55 +31,108 @@ const SLOW_FILES_TOGETHER = 2
 
 type Emit = (message: ScanWorkerMessage) => void
 
-/** Counts, lists and hashes the files of a space's folder; its last message is "complete" or "error". */
-export async function scanProject(data: ScanWorkerData, emit: Emit): Promise<void> {
+/** Lists the files of a space's folder and hashes those that have changed; its last message is "complete" or "error". */
+export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
-    const counts = countDirectoryFiles(data.rootPath, ({ totalFileCount, totalSupportedFileCount }) =>
+    const incompletePaths = findIncompleteFiles(task)
+    // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
+    const traces = readFileTraces(task)
+    const listing = walkProjectFolder(task.rootPath, traces, (counts) =>
       emit({
         type: 'countProgress',
-        countedFileCount: totalFileCount,
-        countedSupportedFileCount: totalSupportedFileCount,
+        countedFileCount: counts.totalFileCount,
+        countedSupportedFileCount: counts.totalSupportedFileCount,
       }),
     )
-    emit({ type: 'count', ...counts })
-
-    const listed: ScannedFile[] = []
-    const { unreadPaths, ...listing } = scanDirectory(data.rootPath, (files, listingCounts) => {
-      listed.push(...files)
-      emit({ type: 'batch', files, ...listingCounts })
-    })
-    if (listing.failedCount > 0 && listed.length === 0 && listing.ignoredCount === 0) {
+    const { files: changedFiles, unchangedCount, unreadPaths, totalSupportedFileCount, ...counts } = listing
+    const listedCount = changedFiles.length + unchangedCount
+    emit({ type: 'count', totalFileCount: counts.processedCount, totalSupportedFileCount })
+    if (counts.failedCount > 0 && listedCount === 0 && counts.ignoredCount === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new Error('无法读取这个目录，请检查权限或位置')
     }
-    const { knownFiles, movedFiles } = followFiles(listed, await data.knownFiles)
-    emit({ type: 'indexComplete', ...listing, unreadPaths, movedFiles })
+
+    const indexedFiles = readUnsettled(task, changedFiles, traces, await incompletePaths)
+    const files = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
+    const settledCount = listedCount - files.length
+    const { knownFiles, movedFiles } = followFiles(files, indexedFiles)
+    for (const known of inParts([...indexedFiles.values()], KNOWN_PER_MESSAGE)) {
+      emit({ type: 'knownFiles', files: known })
+    }
+    let supportedFileCount = settledCount
+    for (const batch of files.length > 0 ? inParts(files, LISTED_PER_MESSAGE) : [[]]) {
+      supportedFileCount += batch.length
+      emit({ type: 'batch', files: batch, supportedFileCount, ...counts })
+    }
+    emit({ type: 'indexComplete', thumbnailProcessedCount: settledCount, unreadPaths, movedFiles, ...counts })
 
     // As the gallery shows them: what arrives later must not push aside what is there already.
-    listed.sort(compareNewestFirst)
-    const hashFailures = await hashFiles(data, knownFiles, listed, listing.failedCount, emit)
-    tellNewPlaces(listed, knownFiles, emit)
+    files.sort(compareNewestFirst)
+    const hashFailures = await hashFiles(task, knownFiles, files, settledCount, counts.failedCount, emit)
+    tellNewPlaces(files, knownFiles, emit)
     emit({
       type: 'complete',
-      ...listing,
-      thumbnailProcessedCount: listed.length,
-      failedCount: listing.failedCount + hashFailures,
+      ...counts,
+      thumbnailProcessedCount: listedCount,
+      failedCount: counts.failedCount + hashFailures,
     })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
 }
 
-/** Last of all: a scan that was cut short must find swapped files again. */
+/** What the index held of all files that a scan has more to do with than look at them. */
+function readUnsettled(
+  task: ScanTask,
+  changedFiles: readonly ScannedFile[],
+  remainingTraces: ReadonlySet<number>,
+  incompletePaths: readonly string[],
+): KnownFiles {
+  if (changedFiles.length + remainingTraces.size + incompletePaths.length === 0) return new Map()
+  return readKnownFiles(task, {
+    traces: remainingTraces,
+    paths: new Set([...incompletePaths, ...changedFiles.map(({ relativePath }) => relativePath)]),
+    // By them files are followed.
+    diskNumbers: new Set(changedFiles.map(({ diskNumber }) => diskNumber)),
+  })
+}
+
+/** Those of them that lie where and as they were known. */
+function listUnchanged(
+  indexedFiles: KnownFiles,
+  changedFiles: readonly ScannedFile[],
+  remainingTraces: ReadonlySet<number>,
+): ScannedFile[] {
+  const changedPaths = new Set(changedFiles.map(({ relativePath }) => relativePath))
+  return Array.from(indexedFiles.values()).flatMap((known) => {
+    const { relativePath, size, modifiedAt, diskNumber } = known
+    if (changedPaths.has(relativePath) || remainingTraces.has(indexedTrace(known))) {
+      return []
+    }
+    return {
+      relativePath,
+      name: basename(relativePath),
+      extension: pathExtension(relativePath).slice(1),
+      size,
+      createdAt: modifiedAt,
+      modifiedAt,
+      diskNumber: diskNumber ?? undefined,
+    }
+  })
+}
+
 function tellNewPlaces(files: readonly ScannedFile[], knownFiles: KnownFiles, emit: Emit): void {
   const places = files.flatMap(({ relativePath, diskNumber }): FilePlace[] =>
     diskNumber && knownFiles.get(relativePath)?.diskNumber !== diskNumber
       ? [{ relativePath, diskNumber }]
       : [],
   )
-  for (let start = 0; start < places.length; start += PLACES_PER_MESSAGE) {
-    emit({ type: 'diskNumbers', places: places.slice(start, start + PLACES_PER_MESSAGE) })
-  }
+  // Last of all: a scan that was cut short must find swapped files again.
+  for (const part of inParts(places, PLACES_PER_MESSAGE)) emit({ type: 'diskNumbers', places: part })
+}
+
+function* inParts<Item>(items: readonly Item[], size: number): Generator<readonly Item[]> {
+  for (let start = 0; start < items.length; start += size) yield items.slice(start, start + size)
 }
 
 /** Reports what is finished, nearly in the order of the files; answers the number of failures. */
@@ -80,6 +140,7 @@ async function hashFiles(
   folders: ScanFolders,
   knownFiles: KnownFiles,
   files: readonly ScannedFile[],
+  settledCount: number,
   listingFailures: number,
   emit: Emit,
 ): Promise<number> {
@@ -96,7 +157,7 @@ async function hashFiles(
       type: 'thumbnailBatch',
       files: hashed,
       unreadableFiles: unreadable,
-      thumbnailProcessedCount: processedCount,
+      thumbnailProcessedCount: settledCount + processedCount,
       failedCount: listingFailures + failures,
     })
     reportedCount = processedCount
@@ -116,7 +177,6 @@ async function hashFiles(
     for (const list of lists) {
       for (const file of list) {
         const result = hashScannedFile(folders, file, knownFiles.get(file.relativePath))
-        // Most files of most scans have not changed, and waiting for each would take most of the time.
         take(file, result instanceof Promise ? await result : result)
       }
     }

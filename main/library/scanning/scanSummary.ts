@@ -39,8 +39,7 @@ export function advanceSummary(summary: ScanJobSummary, message: ScanWorkerMessa
       }
     }
     case 'batch': {
-      const { files, processedCount, ignoredCount, failedCount } = message
-      const supportedFileCount = summary.supportedFileCount + files.length
+      const { supportedFileCount, processedCount, ignoredCount, failedCount } = message
       return {
         ...summary,
         phase: 'scanning',
@@ -48,19 +47,24 @@ export function advanceSummary(summary: ScanJobSummary, message: ScanWorkerMessa
         supportedFileCount,
         ignoredCount,
         failedCount,
-        // Files can come in between counting and listing.
-        totalFileCount: Math.max(summary.totalFileCount, processedCount),
-        totalSupportedFileCount: Math.max(summary.totalSupportedFileCount, supportedFileCount),
       }
     }
     case 'indexComplete': {
-      const { processedCount, ignoredCount, failedCount } = message
-      return { ...summary, phase: 'generating-previews', processedCount, ignoredCount, failedCount }
+      const { processedCount, thumbnailProcessedCount, ignoredCount, failedCount } = message
+      return {
+        ...summary,
+        phase: 'generating-previews',
+        processedCount,
+        thumbnailProcessedCount,
+        ignoredCount,
+        failedCount,
+      }
     }
     case 'thumbnailBatch': {
       const { thumbnailProcessedCount, failedCount } = message
       return { ...summary, phase: 'generating-previews', thumbnailProcessedCount, failedCount }
     }
+    case 'knownFiles':
     case 'diskNumbers':
       return summary
     case 'complete': {

@@ -1,12 +1,14 @@
-import { type Dirent, lstatSync, opendirSync } from 'node:fs'
+import { type Dirent, lstatSync, opendirSync, type Stats } from 'node:fs'
 import { extname, join } from 'node:path'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { fileTimeText, type ScannedFile } from '../files/ScannedFile'
+import { fileTrace } from './fileTrace'
 import type { ListingCounts } from './scanMessages'
 
 const IGNORED_DIRECTORIES = new Set(['.briskloom', '.git', '.idea', '.next', '.vscode', 'node_modules'])
 const COUNT_REPORT_FILES = 32
-export const LISTING_BATCH_SIZE = 64
+/** Of many files, a smaller part than this is no progress that anybody sees. */
+const COUNT_REPORT_PART = 1 / 32
 
 export interface FileCounts {
   readonly totalFileCount: number
@@ -14,66 +16,97 @@ export interface FileCounts {
 }
 
 export interface Listing extends ListingCounts {
+  readonly totalSupportedFileCount: number
+  /** Of the supported ones, those that are not as they were known. */
+  readonly files: readonly ScannedFile[]
+  readonly unchangedCount: number
   /** Also of what was there a moment ago: its whole disk may have been unplugged since. */
   readonly unreadPaths: readonly string[]
 }
 
-/** Reports at least every 32 files and once at the end. */
-export function countDirectoryFiles(rootPath: string, report: (counts: FileCounts) => void): FileCounts {
+/**
+ * Most files of most scans have not changed: nothing is kept of those but their number, and their traces are taken out of
+ * the known ones. Reports the number of files found so far, and once at the end.
+ *
+ * The folder found last comes first. Reading blocks the thread on purpose: in a thread of its own that is ten times
+ * faster than awaiting each file.
+ */
+export function walkProjectFolder(
+  rootPath: string,
+  knownTraces: Set<number>,
+  report: (counts: FileCounts) => void,
+): Listing {
+  const files: ScannedFile[] = []
+  const unreadPaths: string[] = []
+  const folders = ['']
   let totalFileCount = 0
   let totalSupportedFileCount = 0
-  let reportedCount = 0
-  walkFolders(rootPath, {
-    onEntry(entry) {
-      if (!entry.isFile()) return
-      totalFileCount += 1
-      if (isSupportedFile(entry.name)) totalSupportedFileCount += 1
-      if (totalFileCount - reportedCount < COUNT_REPORT_FILES) return
-      reportedCount = totalFileCount
-      report({ totalFileCount, totalSupportedFileCount })
-    },
-  })
-  report({ totalFileCount, totalSupportedFileCount })
-  return { totalFileCount, totalSupportedFileCount }
-}
-
-/** Hands out the supported files in batches of 64, the last one with what remains, even if that is nothing. */
-export function scanDirectory(
-  rootPath: string,
-  handOut: (files: readonly ScannedFile[], counts: ListingCounts) => void,
-): Listing {
-  const unreadPaths: string[] = []
-  let processedCount = 0
   let ignoredCount = 0
-  let files: ScannedFile[] = []
+  let unchangedCount = 0
+  let reportedCount = 0
 
-  const count = () => ({ processedCount, ignoredCount, failedCount: unreadPaths.length })
-  walkFolders(rootPath, {
-    onEntry(entry, relativePath) {
-      if (entry.isFile()) processedCount += 1
-      if (entry.isFile() && isSupportedFile(entry.name)) {
-        try {
-          files.push(readScannedFile(rootPath, relativePath, entry.name))
-        } catch {
-          unreadPaths.push(relativePath)
-        }
-      } else if (!entry.isDirectory() || !isEnteredFolder(entry.name)) {
-        ignoredCount += 1
+  const visit = (entry: Dirent, relativePath: string) => {
+    if (entry.isDirectory() && isEnteredFolder(entry.name)) {
+      folders.push(relativePath)
+      return
+    }
+    if (entry.isFile()) totalFileCount += 1
+    if (!entry.isFile() || !isSupportedFile(entry.name)) {
+      ignoredCount += 1
+      return
+    }
+    totalSupportedFileCount += 1
+    try {
+      const stats = readStats(rootPath, relativePath)
+      const { size, mtimeMs, ino } = stats
+      if (knownTraces.delete(fileTrace(relativePath, size, Math.round(mtimeMs), ino))) unchangedCount += 1
+      else files.push(describeFile(relativePath, entry.name, stats))
+    } catch {
+      unreadPaths.push(relativePath)
+    }
+  }
+  for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
+    const directory = openFolder(join(rootPath, folder))
+    if (!directory) {
+      unreadPaths.push(folder)
+      continue
+    }
+    try {
+      for (let entry = directory.readSync(); entry; entry = directory.readSync()) {
+        visit(entry, folder ? `${folder}/${entry.name}` : entry.name)
+        const newCount = totalFileCount - reportedCount
+        if (newCount < COUNT_REPORT_FILES || newCount < reportedCount * COUNT_REPORT_PART) continue
+        reportedCount = totalFileCount
+        report({ totalFileCount, totalSupportedFileCount })
       }
-      if (files.length < LISTING_BATCH_SIZE) return
-      handOut(files, count())
-      files = []
-    },
-    onUnreadFolder: (relativePath) => unreadPaths.push(relativePath),
-  })
-  handOut(files, count())
-  return { ...count(), unreadPaths }
+    } finally {
+      directory.closeSync()
+    }
+  }
+  report({ totalFileCount, totalSupportedFileCount })
+  return {
+    unchangedCount,
+    files,
+    unreadPaths,
+    totalSupportedFileCount,
+    processedCount: totalFileCount,
+    ignoredCount,
+    failedCount: unreadPaths.length,
+  }
 }
 
 export function readScannedFile(rootPath: string, relativePath: string, name: string): ScannedFile {
+  return describeFile(relativePath, name, readStats(rootPath, relativePath))
+}
+
+function readStats(rootPath: string, relativePath: string): Stats {
   // Not following links: a file that was replaced by one since its folder was read may lead anywhere.
-  const stats = lstatSync(join(rootPath, relativePath))
+  const stats = lstatSync(`${rootPath}/${relativePath}`)
   if (!stats.isFile()) throw new Error(`Not a file any more: ${relativePath}`)
+  return stats
+}
+
+function describeFile(relativePath: string, name: string, stats: Stats): ScannedFile {
   const modifiedAt = fileTimeText(stats.mtimeMs)
   return {
     relativePath,
@@ -83,35 +116,6 @@ export function readScannedFile(rootPath: string, relativePath: string, name: st
     createdAt: stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt,
     modifiedAt,
     diskNumber: String(stats.ino),
-  }
-}
-
-interface FolderVisitor {
-  onEntry(entry: Dirent, relativePath: string): void
-  onUnreadFolder?(relativePath: string): void
-}
-
-/**
- * The folder found last comes first. Reading blocks the thread on purpose: in a thread of its own that is ten
- * times faster than awaiting each file.
- */
-function walkFolders(rootPath: string, visitor: FolderVisitor): void {
-  const folders = ['']
-  for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    const directory = openFolder(join(rootPath, folder))
-    if (!directory) {
-      visitor.onUnreadFolder?.(folder)
-      continue
-    }
-    try {
-      for (let entry = directory.readSync(); entry; entry = directory.readSync()) {
-        const relativePath = folder ? `${folder}/${entry.name}` : entry.name
-        if (entry.isDirectory() && isEnteredFolder(entry.name)) folders.push(relativePath)
-        visitor.onEntry(entry, relativePath)
-      }
-    } finally {
-      directory.closeSync()
-    }
   }
 }
 
