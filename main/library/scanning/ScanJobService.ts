@@ -237,7 +237,7 @@ export class ScanJobService {
 
   async #finish(job: ScanJob, message: ScanWorkerMessage & { type: 'complete' }): Promise<void> {
     const { id } = job.project
-    await this.#runSteps(job, job.recorder.finish())
+    await this.#runSteps(job, job.recorder.finish(message))
     if (!this.#isRunning(job)) return
 
     const pending = this.#pendingReconciles.get(id)

@@ -115,8 +115,12 @@ export class ScanRecorder {
     this.#files.rememberDiskNumbers(this.#projectId, places)
   }
 
-  finish(): Iterable<void> {
-    return this.#assetVersions.reconcileMissingSources(this.#projectId)
+  /** Most scans find nothing gone, and need not compare all assets with the index. */
+  finish({ hasStraySources }: ScanWorkerMessage & { type: 'complete' }): Iterable<void> {
+    const isGone = (path: string) => !this.#listedPaths.has(path)
+    return hasStraySources || [...this.#knownFiles.keys()].some(isGone)
+      ? this.#assetVersions.reconcileMissingSources(this.#projectId)
+      : []
   }
 
   /** A file that another program has renamed keeps its versions, its notes and its place. */

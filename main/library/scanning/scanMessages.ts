@@ -12,11 +12,13 @@ export interface ScanFolders {
   readonly contentStoreRoot: string
 }
 
-/** What its process hears first. */
-export interface ScanTask extends ScanFolders {
+export interface IndexedSpace {
   readonly projectId: string
   readonly databasePath: string
 }
+
+/** What its process hears first. */
+export interface ScanTask extends ScanFolders, IndexedSpace {}
 
 /** What becomes of a picture that it wants to be worked on. */
 export type PictureAnswer = { readonly number: number } & (
@@ -75,7 +77,12 @@ export type ScanWorkerMessage =
       readonly failedCount: number
     }
   | { readonly type: 'diskNumbers'; readonly places: readonly FilePlace[] }
-  | ({ readonly type: 'complete'; readonly thumbnailProcessedCount: number } & ListingCounts)
+  | ({
+      readonly type: 'complete'
+      readonly thumbnailProcessedCount: number
+      /** Whether assets are left from before whose files are gone. */
+      readonly hasStraySources: boolean
+    } & ListingCounts)
   | { readonly type: 'error'; readonly error: string }
 
 export interface ListingCounts {

@@ -9,7 +9,7 @@ import {
 import { describeFailure } from '../describeFailure'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { indexedTrace } from './fileTrace'
-import { findIncompleteFiles } from './findIncompleteFiles'
+import { findIndexGaps } from './findIndexGaps'
 import { followFiles } from './followFiles'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import { readFileTraces, readKnownFiles } from './readKnownFiles'
@@ -34,7 +34,7 @@ type Emit = (message: ScanWorkerMessage) => void
 /** Lists the files of a space's folder and hashes those that have changed; its last message is "complete" or "error". */
 export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
-    const incompletePaths = findIncompleteFiles(task)
+    const gaps = findIndexGaps(task)
     // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
     const traces = readFileTraces(task)
     const listing = walkProjectFolder(task.rootPath, traces, (counts) =>
@@ -52,7 +52,8 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       throw new Error('无法读取这个目录，请检查权限或位置')
     }
 
-    const indexedFiles = readUnsettled(task, changedFiles, traces, await incompletePaths)
+    const { incompletePaths, hasStraySources } = await gaps
+    const indexedFiles = readUnsettled(task, changedFiles, traces, incompletePaths)
     const files = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
     const settledCount = listedCount - files.length
     const { knownFiles, movedFiles } = followFiles(files, indexedFiles)
@@ -75,6 +76,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       ...counts,
       thumbnailProcessedCount: listedCount,
       failedCount: counts.failedCount + hashFailures,
+      hasStraySources,
     })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { describeFile, openTemporaryLibrary, type TemporaryLibrary } from '../../../tests/temporaryLibrary'
+import { readKnownFiles } from '../scanning/readKnownFiles'
 
 let library: TemporaryLibrary
 let projectId: string
@@ -246,8 +247,11 @@ test('content belongs to a space only through a version there', () => {
 })
 
 test('of more files than are looked at in one step, each is known to a scan, and missing when it is lost', () => {
-  const countKnown = () => Array.from(library.files.listKnownFiles(projectId)).flat().length
-  scan(Object.fromEntries(Array.from({ length: 1100 }, (_, number) => [`${number}.png`, 'A'])))
+  const names = Array.from({ length: 1100 }, (_, number) => `${number}.png`)
+  const wanted = { paths: new Set(names), traces: new Set<number>(), diskNumbers: new Set<string>() }
+  const space = { databasePath: library.files.databasePath, projectId }
+  const countKnown = () => readKnownFiles(space, wanted).size
+  scan(Object.fromEntries(names.map((name) => [name, 'A'])))
   expect(countKnown()).toBe(1100)
   scan({})
   expect(countKnown()).toBe(1100)

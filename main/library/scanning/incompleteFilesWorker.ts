@@ -1,4 +1,0 @@
-import { parentPort, workerData } from 'node:worker_threads'
-import { listIncompleteFiles } from './findIncompleteFiles'
-
-parentPort?.postMessage(listIncompleteFiles(workerData))
