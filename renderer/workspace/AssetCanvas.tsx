@@ -96,8 +96,8 @@ function Board({ host }: { readonly host: AssetCanvasRuntime }) {
     () => ({ left: width, top: 0, right: size.width, bottom: size.height }),
     [width, size],
   )
-  const folderScope = useStore(workspaceStore, (state) => state.activeFolderPath)
-  const { groupKey, layoutMode } = useStore(workspaceStore, (state) => state.arrangement)
+  const folderScope = useStore(canvasDocument, (state) => state.activeFolderPath)
+  const { groupKey, layoutMode } = useStore(canvasDocument, (state) => state.arrangement)
   useEffect(followLayout, [])
   const isCovered = useStore(previewStore, (state) => state.elementId !== null)
   useZoomKeys(!isCovered)

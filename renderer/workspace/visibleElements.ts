@@ -5,8 +5,8 @@ import { useStore } from '../shell/store/createStore'
 import { isElementInFolderScope } from './folders/folderScope'
 import { type WorkspaceState, workspaceStore } from './workspaceStore'
 
-type Inputs = Pick<CanvasDocument, 'elements'> &
-  Pick<WorkspaceState, 'activeFolderPath' | 'hiddenElementIds'> & {
+type Inputs = Pick<CanvasDocument, 'elements' | 'activeFolderPath'> &
+  Pick<WorkspaceState, 'hiddenElementIds'> & {
     readonly stackHiddenIds: ReadonlySet<string>
   }
 
@@ -23,8 +23,8 @@ let known: Inputs & { readonly images: readonly CanvasImageElement[] } = {
  * versions the last. The same list, until one of them changes.
  */
 export function readVisibleElements(): readonly CanvasImageElement[] {
-  const { elements } = canvasDocument.getState()
-  const { activeFolderPath, hiddenElementIds } = workspaceStore.getState()
+  const { elements, activeFolderPath } = canvasDocument.getState()
+  const { hiddenElementIds } = workspaceStore.getState()
   const stackHiddenIds = readVersionStacks().hiddenIds
   const isKnown =
     elements === known.elements &&

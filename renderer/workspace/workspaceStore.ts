@@ -1,8 +1,4 @@
 import type { ProjectSpaceVersion } from '../../contracts/spaces/spaceVersionRecords'
-import {
-  type CanvasSortPreference,
-  desktopCanvasLayoutPreference,
-} from '../canvascore/organize/sortPreference'
 import { readSidebarOpen, readSidebarWidth } from '../canvascore/sidebar/sidebarMemory'
 import { createStore } from '../shell/store/createStore'
 import type { SavedCanvasView } from './dialogs/savedViews'
@@ -23,10 +19,6 @@ export interface WorkspaceState {
   /** The text in the sidebar's search field. */
   readonly structureQuery: string
 
-  /** Folder to which the board is limited, `null` for the whole space. */
-  readonly activeFolderPath: string | null
-  /** How that folder, or the whole space, is ordered, grouped and laid out. */
-  readonly arrangement: Required<CanvasSortPreference>
   /** Elements that the eye buttons of the sidebar have put away. */
   readonly hiddenElementIds: ReadonlySet<string>
 
@@ -57,7 +49,6 @@ export interface WorkspaceState {
 /** What belongs to one space, and is forgotten when another one opens. */
 const FIRST_SPACE_STATE = {
   structureQuery: '',
-  activeFolderPath: null,
   hiddenElementIds: new Set<string>(),
   movingIds: new Set<string>(),
   pendingDeleteSelectionIds: [],
@@ -77,7 +68,6 @@ const FIRST_SPACE_STATE = {
 export const workspaceStore = createStore<WorkspaceState>({
   ...FIRST_SPACE_STATE,
   projectId: null,
-  arrangement: desktopCanvasLayoutPreference(''),
   sidebarOpen: readSidebarOpen(),
   sidebarWidth: readSidebarWidth(),
   sidebarResizing: false,
@@ -87,8 +77,7 @@ export const workspaceStore = createStore<WorkspaceState>({
 
 /** Begins afresh with a space. The sidebar stays as it is. */
 export function resetForSpace(projectId: string): void {
-  const arrangement = desktopCanvasLayoutPreference(projectId)
-  workspaceStore.setState({ ...FIRST_SPACE_STATE, projectId, arrangement })
+  workspaceStore.setState({ ...FIRST_SPACE_STATE, projectId })
 }
 
 export function leaveSpace(): void {

@@ -1,16 +1,8 @@
 import { expect, test } from 'vitest'
-import { followLayoutMove, getOrganizedLayoutMetrics, getOrganizedViewport } from './organizedLayout'
+import { followLayoutMove, getOrganizedViewport } from './organizedLayout'
 
 const area = { width: 1440, height: 900, sidebarWidth: 200 }
 const box = (x: number, y: number, width: number, height: number) => ({ x, y, width, height })
-
-test.each([
-  [1, { maxWidth: 1192, minItemWidth: 100, nodeGap: 24 }],
-  [0.5, { maxWidth: 2384, minItemWidth: 200, nodeGap: 48 }],
-  [5, { maxWidth: 298, minItemWidth: 25, nodeGap: 6 }],
-])('at the scale %d, a layout fills the same pixels', (scale, metrics) => {
-  expect(getOrganizedLayoutMetrics(area, scale)).toEqual(metrics)
-})
 
 test.each([
   ['no pictures', [], 1, { x: 224, y: 32, scale: 1 }],

@@ -1,7 +1,6 @@
 import { type Box, getBounds } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
-import { CANVAS_NODE_GAP } from '../../canvascore/layout/nodeMetrics'
-import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
+import type { CanvasViewport } from '../../canvascore/model/canvasExport'
 import { readCanvasSidebarWidth } from '../../canvascore/sidebar/sidebarMemory'
 import { clamp, fitElementsViewport, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
 
@@ -10,13 +9,12 @@ export interface CanvasArea extends ViewportSize {
   readonly sidebarWidth: number
 }
 
-// All of these are pixels: what is laid out looks the same however far the board is zoomed.
+// All of these are pixels.
 
 /** Free beside the sidebar and at the right edge. */
 const CANVAS_VIEWPORT_SIDE_GUTTER = 24
 /** However narrow the window is. */
 const MIN_WIDTH = 180
-const MIN_RESPONSIVE_ITEM_SCREEN_WIDTH = 100
 /** Above a board without pictures. */
 const EMPTY_TOP = 32
 
@@ -24,15 +22,10 @@ export function readCanvasArea(): CanvasArea {
   return { width: innerWidth, height: innerHeight, sidebarWidth: readCanvasSidebarWidth() }
 }
 
-/** The measures of a layout, in world units, that fills the room at a scale. */
-export function getOrganizedLayoutMetrics(area: CanvasArea, scale: number) {
-  const cameraScale = clamp(scale, MIN_SCALE, MAX_SCALE)
+/** World units that a layout may take in width: it fills the room at 100 %, however far the board is zoomed. */
+export function getOrganizedWidth(area: CanvasArea): number {
   const { left, right } = getBand(area)
-  return {
-    maxWidth: (right - left) / cameraScale,
-    minItemWidth: MIN_RESPONSIVE_ITEM_SCREEN_WIDTH / cameraScale,
-    nodeGap: CANVAS_NODE_GAP / cameraScale,
-  }
+  return right - left
 }
 
 /** Shows the head of what has been laid out, in the middle of the room. */

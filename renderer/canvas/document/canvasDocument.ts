@@ -1,10 +1,14 @@
 import type { Box } from '../../canvascore/layout/bounds'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import {
+  type CanvasSortPreference,
+  desktopCanvasLayoutPreference,
+} from '../../canvascore/organize/sortPreference'
 import { createStore } from '../../shell/store/createStore'
 import type { Point } from '../camera/viewportGeometry'
-import { appendBelow } from './appendBelow'
 import { type CanvasFiles, joinFile, joinFiles, keepEdges } from './joinFiles'
+import { settleImages } from './settleImages'
 import { createUndoHistory } from './undoHistory'
 
 /** A connector that is being drawn, in world units. */
@@ -14,8 +18,16 @@ export interface DraftEdge {
   readonly to: Point
 }
 
+/** What the board shows of the space, and how. */
+export interface CanvasView {
+  /** The folder to which it is limited, `null` for the whole space. */
+  readonly activeFolderPath: string | null
+  /** How that folder, or the whole space, is ordered, grouped and laid out. */
+  readonly arrangement: Required<CanvasSortPreference>
+}
+
 /** What a step of the history brings back. Files stay as they are by then. */
-export interface CanvasContent {
+export interface CanvasContent extends CanvasView {
   /**
    * What stands on the board: the space's files at their places, with their comments, and stored groups. An element
    * whose file and place are unchanged stays the same object.
@@ -52,14 +64,26 @@ export interface ChangeOptions {
   readonly recordHistory?: boolean
 }
 
+interface PlaceOptions extends ChangeOptions {
+  readonly byHand?: boolean
+  /** For which the places were made, when it is another one than before. */
+  readonly view?: CanvasView
+}
+
 const NOTHING_CHOSEN = { selectedIds: [], selectedEdgeId: null, draftEdge: null } as const
 
-export const canvasDocument = createStore<CanvasDocument>({
+export const EMPTY_CANVAS: CanvasContent = {
+  activeFolderPath: null,
+  arrangement: desktopCanvasLayoutPreference(''),
   elements: [],
-  structureElements: [],
   edges: [],
   removedIds: new Set(),
   files: new Map(),
+}
+
+export const canvasDocument = createStore<CanvasDocument>({
+  ...EMPTY_CANVAS,
+  structureElements: [],
   isArrangedByHand: false,
   ...NOTHING_CHOSEN,
   draggingElementId: null,
@@ -94,12 +118,12 @@ export function commitCanvas(
  */
 export function placeElements(
   places: ReadonlyMap<string, Box>,
-  { recordHistory = true, byHand = false }: ChangeOptions & { readonly byHand?: boolean } = {},
+  { recordHistory = true, byHand = false, view }: PlaceOptions = {},
 ): void {
   const before = readContent()
   if (recordHistory) history.record(before)
   const elements = before.elements.map((element) => placeElement(element, places))
-  showContent({ ...before, elements }, { isArrangedByHand: byHand })
+  showContent({ ...before, ...view, elements }, { isArrangedByHand: byHand })
 }
 
 export function updateElement(id: string, updates: Partial<CanvasElement>): void {
@@ -148,17 +172,17 @@ export function clearCanvas(): void {
 }
 
 /**
- * Puts a board that was kept earlier in the place of the present one, as a step. Images that it doesn't know stand below
- * it, unless somebody has removed them.
+ * Puts a board that was kept earlier in the place of the present one, as a step. Images that it doesn't know join it,
+ * unless somebody has removed them.
  */
-export function restoreCanvas({ elements, edges }: Required<CanvasChange>): void {
+export function restoreCanvas({ elements, edges }: Required<CanvasChange>, view?: CanvasView): void {
   const before = readContent()
   const removedIds = new Set(before.removedIds)
   for (const { id } of elements) removedIds.delete(id)
   history.record(before)
   // An element that is there twice is taken once.
   const known = new Map(elements.map((element) => [element.id, element]))
-  bringBack({ elements: [...known.values()], edges, removedIds, files: new Map() })
+  bringBack({ ...before, ...view, elements: [...known.values()], edges, removedIds, files: new Map() })
 }
 
 export function undo(): void {
@@ -171,17 +195,20 @@ export function redo(): void {
   if (content) bringBack(content)
 }
 
-/** Files have come, changed or gone, which is no step. New images stand below all others. */
+/** Files have come, changed or gone, which is no step. New images bring their sizes. */
 export function changeFiles(
   { files, removedIds }: Pick<CanvasContent, 'files' | 'removedIds'>,
   added: readonly CanvasImageElement[],
 ): void {
-  const { elements, edges, selectedIds, files: before } = canvasDocument.getState()
-  const isGone = (id: string) => before.has(id) && !files.has(id)
-  const joined = appendBelow(joinFiles(elements, files), added)
+  const before = readContent()
+  const { selectedIds } = canvasDocument.getState()
+  const isGone = (id: string) => before.files.has(id) && !files.has(id)
+  const kept = joinFiles(before.elements, files)
+  const elements = added.length > 0 ? [...kept, ...added] : kept
   showContent(
-    { elements: joined, edges: keepEdges(edges, joined), removedIds, files },
+    { ...before, elements, edges: keepEdges(before.edges, elements), removedIds, files },
     { selectedIds: selectedIds.some(isGone) ? selectedIds.filter((id) => !isGone(id)) : selectedIds },
+    before.elements,
   )
 }
 
@@ -236,25 +263,28 @@ export function placeElement<Element extends CanvasElement>(
 }
 
 function readContent(): CanvasContent {
-  const { elements, edges, removedIds, files } = canvasDocument.getState()
-  return { elements, edges, removedIds, files }
+  const { activeFolderPath, arrangement, elements, edges, removedIds, files } = canvasDocument.getState()
+  return { activeFolderPath, arrangement, elements, edges, removedIds, files }
 }
 
+/**
+ * All changes of the board come through here, so that every image stands with its folder whatever happens. `placed` are
+ * the elements as they were when they got their places.
+ */
 function showContent(
-  { elements, edges, removedIds, files }: CanvasContent,
+  content: CanvasContent,
   alongside: Partial<Omit<CanvasDocument, keyof CanvasContent>> = {},
+  placed = content.elements,
 ): void {
-  canvasDocument.setState({
-    elements,
-    structureElements: elements,
-    edges,
-    removedIds,
-    files,
-    ...alongside,
-  })
+  let { elements } = content
+  if (elements !== canvasDocument.getState().structureElements) {
+    const places = settleImages(elements, placed, content)
+    if (places.size > 0) elements = elements.map((element) => placeElement(element, places))
+  }
+  canvasDocument.setState({ ...content, elements, structureElements: elements, ...alongside })
 }
 
-/** Shows an earlier content with the files as they are now. Those that came later stand below it. */
+/** Shows an earlier content with the files as they are now. */
 function bringBack(content: CanvasContent): void {
   const { elements: present, files } = canvasDocument.getState()
   let { elements, edges } = content
@@ -263,10 +293,14 @@ function bringBack(content: CanvasContent): void {
     const newer = present.filter(
       ({ id, kind }) => kind === 'image' && !known.has(id) && !content.removedIds.has(id),
     )
-    elements = appendBelow(joinFiles(elements, files), newer)
+    elements = [...joinFiles(elements, files), ...newer]
     edges = keepEdges(edges, elements)
   }
-  showContent({ ...content, elements, edges, files }, { isArrangedByHand: true, ...NOTHING_CHOSEN })
+  showContent(
+    { ...content, elements, edges, files },
+    { isArrangedByHand: true, ...NOTHING_CHOSEN },
+    content.elements,
+  )
 }
 
 /** Images that are missing in a new list have been removed, others have come back. */
@@ -278,6 +312,7 @@ function replaceElements(content: CanvasContent, elements: readonly CanvasElemen
   )
   const joined = joinFiles(elements, files)
   return {
+    ...content,
     elements: joined,
     edges: keepEdges(content.edges, joined),
     removedIds: new Set(removed),

@@ -18,7 +18,6 @@ import { CanvasGroupNode } from './CanvasGroupNode'
 import type { CanvasStageProps } from './CanvasStage'
 import { CanvasVersionStacks } from './CanvasVersionStacks'
 import { DraftEdgeNode } from './DraftEdgeNode'
-import { measureNameRoom } from './nameRoom'
 import { getCoveringVariant } from './pictureSource'
 import { findVisibleEdges, findVisibleElements, getCanvasRenderBounds } from './renderWindow'
 
@@ -54,7 +53,6 @@ export function CanvasContent({
     () => findVisibleElements(elements, getCanvasRenderBounds(viewport, size), [draggingElementId]),
     [elements, viewport, size, draggingElementId],
   )
-  const nameRoom = useMemo(() => measureNameRoom(visibleElements), [visibleElements])
   const edges = useMemo(
     () => document.edges.filter(({ state }) => isEditing || state !== 'suggested'),
     [document.edges, isEditing],
@@ -109,7 +107,6 @@ export function CanvasContent({
             imageFit={imageFit}
             variant={getCoveringVariant(Math.max(element.width, element.height) * pixels)}
             isDetailed={viewport.scale >= LEAST_DETAILED_SCALE}
-            nameRoom={nameRoom}
             onImageAspectRatioChange={onImageAspectRatioChange}
           />
         )

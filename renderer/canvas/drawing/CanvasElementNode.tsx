@@ -42,8 +42,6 @@ export interface CanvasElementNodeProps {
   readonly variant: ThumbnailVariant
   /** Large enough on the screen for what is drawn of documents, figures and the like. */
   readonly isDetailed: boolean
-  /** World units below each element in which nothing else stands. */
-  readonly nameRoom: number
   readonly theme: DrawingTheme
   /** Tells the shape of a picture whose records don't name it. */
   onImageAspectRatioChange?(elementId: string, ratio: number): void
@@ -64,7 +62,6 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   imageFit,
   variant,
   isDetailed,
-  nameRoom,
   theme,
   onImageAspectRatioChange,
 }: CanvasElementNodeProps) {
@@ -113,7 +110,6 @@ export const CanvasElementNode = memo(function CanvasElementNode({
     isPlayable: isHovered && isPlayable(element.src, previewSource),
     type,
     name: getLabel(element),
-    nameRoom,
     theme,
   }
   const draw = (context: Context) => {

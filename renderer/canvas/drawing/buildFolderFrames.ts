@@ -8,9 +8,8 @@ import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import {
   compareCanvasGroupCollections,
   findUnframedPath,
-  getCanvasGeneratedGroupPath,
+  getCanvasBlockPath,
   getCanvasGroupLabel,
-  getCanvasGroupPath,
   isCanvasGeneratedGroupPath,
 } from '../../canvascore/organize/canvasGroups'
 import { normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
@@ -61,11 +60,7 @@ export function buildFolderFrames(
   elements: readonly CanvasElement[],
   { folderScope, groupKey = 'none' }: FrameOptions,
 ): FolderFrame[] {
-  const groups = groupElements(
-    elements,
-    folderScope ? getCanvasGeneratedGroupPath : getCanvasGroupPath,
-    groupKey,
-  )
+  const groups = groupElements(elements, groupKey, folderScope)
   groups.delete(findUnframedPath(groups.keys()) ?? '')
   if (folderScope) groups.delete(normalizeFolderPath(folderScope) ?? '')
 
@@ -82,13 +77,13 @@ export function getFrameStatus(path: string): FrameStatus {
 
 function groupElements(
   elements: readonly CanvasElement[],
-  getPath: typeof getCanvasGroupPath,
   groupKey: CanvasGroupKey,
+  folderScope: string | null | undefined,
 ): Map<string, Group> {
   const groups = new Map<string, Group>()
   for (const element of elements) {
     if (element.kind !== 'image') continue
-    const path = getPath(element, groupKey)
+    const path = getCanvasBlockPath(element, groupKey, folderScope)
     let group = groups.get(path)
     if (!group) {
       group = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity, count: 0 }

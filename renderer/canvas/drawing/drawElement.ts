@@ -12,7 +12,6 @@ export interface ElementLook {
   readonly isPlayable: boolean
   readonly type: string
   readonly name: string
-  readonly nameRoom: number
   readonly theme: DrawingTheme
 }
 
@@ -29,7 +28,7 @@ export function drawElement(
   else drawPlace(context, look, scale)
   if (look.isPlayable) drawPlayMark(context, box)
   if (look.isSelected) drawRing(context, box, scale, theme)
-  drawName(context, box, look.name, look.nameRoom, scale, theme)
+  drawName(context, box, look.name, scale, theme)
 }
 
 function drawPlace(

@@ -1,4 +1,5 @@
 import type { Box } from '../../canvascore/layout/bounds'
+import { FOLDER_FRAME_BOTTOM_SPACE } from '../../canvascore/layout/nodeMetrics'
 import { MIN_SCALE } from '../../canvascore/model/canvasExport'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { clamp, type Point } from '../camera/viewportGeometry'
@@ -52,17 +53,18 @@ export function drawFileBadge(
   context.letterSpacing = '0px'
 }
 
-/** The name below a picture, unless what follows leaves it no room. */
+/**
+ * The name below a picture, as long as it fits between two rows: farther down, the title of the next folder begins.
+ */
 export function drawName(
   context: CanvasRenderingContext2D,
   { x, y, width, height }: Box,
   name: string,
-  room: number,
   scale: number,
   { font, colors }: DrawingTheme,
 ): void {
   const markScale = getMarkScale(scale)
-  const free = room / markScale - NAME_HEIGHT
+  const free = FOLDER_FRAME_BOTTOM_SPACE / markScale - NAME_HEIGHT
   if (free < 0 || width * scale < NARROWEST_WITH_NAME_PX) return
   context.save()
   context.translate(x, y + height)

@@ -3,51 +3,48 @@ import { computeRelationshipAwarePositions } from '../../canvascore/layout/compu
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { buildOrganizeEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
-import {
-  type CanvasSortPreference,
-  desktopCanvasLayoutPreference,
-} from '../../canvascore/organize/sortPreference'
-import { type CanvasArea, getOrganizedLayoutMetrics, readCanvasArea } from '../camera/organizedLayout'
-import type { CanvasContent } from '../document/canvasDocument'
+import { desktopCanvasLayoutPreference } from '../../canvascore/organize/sortPreference'
+import { type CanvasArea, getOrganizedWidth, readCanvasArea } from '../camera/organizedLayout'
+import type { CanvasContent, CanvasView } from '../document/canvasDocument'
 
-/** What decides where images stand, besides the images. */
-export interface Arrangement extends Required<CanvasSortPreference> {
-  /** The folder to which the board is limited. */
-  readonly scopePath: string | null
-  readonly area: CanvasArea
-  /** Of the camera for which the room is filled. */
-  readonly scale: number
+/** Narrower pictures tell nothing. */
+const MIN_ITEM_WIDTH = 100
+
+interface Surroundings {
+  readonly area?: CanvasArea
   /** Width by height measured from pictures, by element id. */
   readonly aspectRatios?: ReadonlyMap<string, number>
+  /** Those that its relations join stand together, and its groups move along with their images. */
+  readonly board?: Pick<CanvasContent, 'elements' | 'edges'>
 }
 
-type Board = Pick<CanvasContent, 'elements' | 'edges'>
+/** How a space, or one of its folders, was shown last. */
+export function recallView(projectId: string, activeFolderPath: string | null = null): CanvasView {
+  return { activeFolderPath, arrangement: desktopCanvasLayoutPreference(projectId, activeFolderPath) }
+}
 
-/**
- * Where images stand, from (0, 0) on. Those that the board's relations join stand together, and its groups move along
- * with their images.
- */
+/** Where images stand in a view, from (0, 0) on. */
 export function arrangeImages(
   files: readonly CanvasImageElement[],
-  arrangement: Arrangement,
-  { elements, edges }: Board = { elements: [], edges: [] },
+  { activeFolderPath, arrangement }: CanvasView,
+  { area = readCanvasArea(), aspectRatios, board = { elements: [], edges: [] } }: Surroundings = {},
 ): ReadonlyMap<string, Box> {
-  const { key, direction, groupKey, layoutMode, layoutSize, scopePath, aspectRatios } = arrangement
-  const entries = buildOrganizeEntries(files, key, direction, scopePath, groupKey)
-  return computeRelationshipAwarePositions(elements, entries, edges, {
-    ...getOrganizedLayoutMetrics(arrangement.area, arrangement.scale),
+  const { key, direction, groupKey, layoutMode, layoutSize } = arrangement
+  const entries = buildOrganizeEntries(files, key, direction, activeFolderPath, groupKey)
+  return computeRelationshipAwarePositions(board.elements, entries, board.edges, {
+    maxWidth: getOrganizedWidth(area),
+    minItemWidth: MIN_ITEM_WIDTH,
     layout: { mode: layoutMode, size: layoutSize },
     aspectRatios,
   })
 }
 
-/** Where some of a space's images stand when they are laid out as people last chose. */
+/** As `arrangeImages`, without holding up the page while many are sorted. */
 export async function layOutImages(
-  projectId: string,
   files: readonly CanvasImageElement[],
-  board?: Board,
+  view: CanvasView,
+  surroundings?: Surroundings,
 ): Promise<ReadonlyMap<string, Box>> {
-  const preference = desktopCanvasLayoutPreference(projectId)
-  await prepareSortedEntries(files, preference.key)
-  return arrangeImages(files, { ...preference, scopePath: null, area: readCanvasArea(), scale: 1 }, board)
+  await prepareSortedEntries(files, view.arrangement.key)
+  return arrangeImages(files, view, surroundings)
 }

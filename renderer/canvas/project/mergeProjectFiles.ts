@@ -6,7 +6,7 @@ import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
 import { getAssetKindSource, isCameraFile, isRasterFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasFolderPath, normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
 import { createRelationshipGuides } from '../../canvascore/relations/relationshipGuides'
-import type { CanvasContent } from '../document/canvasDocument'
+import type { CanvasContent, CanvasView } from '../document/canvasDocument'
 import { type CanvasFiles, joinFile, keepEdges } from '../document/joinFiles'
 
 /** What the window knows of a space's files. */
@@ -26,7 +26,7 @@ export function mergeProjectFiles(
   space: SpaceFiles,
   stored: CanvasProjectExport | undefined,
   removedIds: ReadonlySet<string>,
-): CanvasContent {
+): Omit<CanvasContent, keyof CanvasView> {
   const storedImages = new Map<string, CanvasImageElement>()
   const groups: CanvasGroupElement[] = []
   for (const element of stored?.elements ?? []) {

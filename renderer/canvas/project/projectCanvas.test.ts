@@ -156,8 +156,8 @@ test('an image leaves only when its file is missing from a whole list', async ()
   await follow(listSpace([{ ...one, id: 'changed', contentHash: null }, two, three, makeFile('four')]))
   expect(readIds()).toEqual(['four', 'three', 'two'])
   expect(canvasDocument.getState().edges).toEqual([])
-  const bottom = Math.max(...['two', 'three'].map((id) => find(id).y + find(id).height))
-  expect(find('four').y).toBe(bottom + 96)
+  const ends = ['two', 'three'].map((id) => find(id).x + find(id).width)
+  expect(find('four')).toMatchObject({ x: Math.max(...ends) + 24, y: find('three').y })
 })
 
 test('undo restores the board and leaves the files as they are now', async () => {
@@ -202,7 +202,7 @@ test('removed images stay away until somebody brings them back or their file is 
   expect(readAsset('one')).toBeDefined()
 
   placeElements(new Map())
-  await returnPictures('S', ['file_one'])
+  await returnPictures(['file_one'])
   expect(readIds()).toEqual(['four', 'one', 'three', 'two'])
   undo()
   expect(readIds()).toEqual(['four', 'one', 'three', 'two'])

@@ -1,5 +1,6 @@
 import { registerCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
+import { writeCanvasSortPreference } from '../../canvascore/organize/sortPreference'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
@@ -8,12 +9,13 @@ import { canvasCamera } from '../camera/viewportMotion'
 import {
   canvasDocument,
   changeFiles,
+  EMPTY_CANVAS,
   placeElement,
   resetCanvas,
   returnImages,
 } from '../document/canvasDocument'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
-import { layOutImages } from './layOutImages'
+import { layOutImages, recallView } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
 import { parseBoard } from './parseBoard'
 import { readRemovedPictures, writeRemovedPictures } from './removedPictures'
@@ -48,12 +50,14 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const images = [...board.files.values()].filter(({ id }) => !board.removedIds.has(id))
     // Whoever looks around already keeps that view, and finds what is related in one place.
     const isMoved = canvasCamera.getState().live !== live
-    const places = await layOutImages(projectId, images, isMoved ? board : undefined)
+    const view = recallView(projectId)
+    const places = await layOutImages(images, view, isMoved ? { board } : {})
     if (isClosed) return
-    resetCanvas({ ...board, elements: board.elements.map((element) => placeElement(element, places)) })
+    const elements = board.elements.map((element) => placeElement(element, places))
+    resetCanvas({ ...board, ...view, elements })
     if (!isMoved) showHead(canvasDocument.getState().elements)
     saving = saveCanvasOf(projectId, () => showError(t('画布保存失败，最近的修改可能未保存')))
-    endings.push(saving.end, registerCanvasSave(saving.save), rememberRemovals(projectId))
+    endings.push(saving.end, registerCanvasSave(saving.save), rememberChoices(projectId))
     projectCanvas.setState({ readyProjectId: projectId })
   }
 
@@ -62,7 +66,7 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const files = followFiles(known, space)
     if (files === known) return
     const added = [...files.values()].filter(({ id }) => !known.has(id) && !removedIds.has(id))
-    const places = await layOutImages(projectId, added)
+    const places = await layOutImages(added, canvasDocument.getState())
     if (isClosed) return
     const present = canvasDocument.getState()
     changeFiles(
@@ -99,16 +103,16 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
       isClosed = true
       for (const end of endings) end()
       projectCanvas.setState({ readyProjectId: null })
-      resetCanvas({ elements: [], edges: [], removedIds: new Set(), files: new Map() })
+      resetCanvas(EMPTY_CANVAS)
     },
   }
 }
 
 /** Puts images back that somebody had taken off the board. */
-export async function returnPictures(projectId: string, ids: readonly string[]): Promise<void> {
+export async function returnPictures(ids: readonly string[]): Promise<void> {
   const returning = ids.filter((id) => canvasDocument.getState().removedIds.has(id))
   const images = returning.flatMap((id) => canvasDocument.getState().files.get(id) ?? [])
-  const places = await layOutImages(projectId, images)
+  const places = await layOutImages(images, canvasDocument.getState())
   returnImages(images.map((image) => placeElement(image, places)))
 }
 
@@ -123,8 +127,15 @@ async function readStoredCanvas(projectId: string): Promise<CanvasProjectExport 
   }
 }
 
-function rememberRemovals(projectId: string): () => void {
+/** For the next opening: what has been taken off the board, and how each folder was arranged last. */
+function rememberChoices(projectId: string): () => void {
   return canvasDocument.subscribe((now, before) => {
     if (now.removedIds !== before.removedIds) writeRemovedPictures(projectId, now.removedIds)
+    const { activeFolderPath, arrangement } = now
+    if (arrangement === before.arrangement) return
+    // The gallery has other defaults, so what nobody has chosen is not written.
+    const known = recallView(projectId, activeFolderPath).arrangement
+    if (JSON.stringify(arrangement) === JSON.stringify(known)) return
+    writeCanvasSortPreference(projectId, activeFolderPath, arrangement)
   })
 }

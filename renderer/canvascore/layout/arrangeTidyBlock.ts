@@ -7,7 +7,7 @@ import {
   getFinderGalleryItemSize,
   MAX_STRETCH,
 } from './createFileManagerGalleryLayout'
-import { CANVAS_NODE_LABEL_SPACE } from './nodeMetrics'
+import { CANVAS_NODE_GAP, CANVAS_NODE_ROW_GAP } from './nodeMetrics'
 
 export interface TidyLayoutOptions {
   readonly layout: CanvasImageLayout
@@ -15,8 +15,6 @@ export interface TidyLayoutOptions {
   /** Width by height measured from thumbnails, by element id. */
   readonly aspectRatios?: ReadonlyMap<string, number>
   readonly minItemWidth?: number
-  /** Between neighbours; their names take further room below them. */
-  readonly nodeGap: number
 }
 
 /** Takes the box of the entry of this index, with the block's corner at (0, 0). */
@@ -37,11 +35,11 @@ export function arrangeTidyBlock(
   return (mode === 'masonry' ? arrangeMasonry : arrangeJustifiedRows)(ratios, options, place)
 }
 
-function readOptions({ layout, maxWidth: width, minItemWidth = 0, nodeGap }: TidyLayoutOptions) {
+function readOptions({ layout, maxWidth: width, minItemWidth = 0 }: TidyLayoutOptions) {
   return {
     width,
-    gap: nodeGap,
-    rowGap: nodeGap + CANVAS_NODE_LABEL_SPACE,
+    gap: CANVAS_NODE_GAP,
+    rowGap: CANVAS_NODE_ROW_GAP,
     minWidth: Math.min(width, minItemWidth),
     baseHeight: FINDER_GALLERY_ITEM_SIZES[layout.size],
     itemWidth: getFinderGalleryItemSize(layout.size, minItemWidth, width),

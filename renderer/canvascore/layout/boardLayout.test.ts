@@ -117,13 +117,13 @@ test('without a width, rows never end and columns are as many as rows', () => {
     [0, 0, 160, 160],
     [184, 0, 320, 160],
   ])
-  const columns = arrange([1, 0.5, 1, 1, 2], 'masonry', { nodeGap: 0 })
+  const columns = arrange([1, 0.5, 1, 1, 2], 'masonry')
   expect(columns).toEqual([
     [0, 0, 160, 160],
-    [160, 0, 160, 320],
-    [320, 0, 160, 160],
-    [0, 179, 160, 160],
-    [320, 179, 160, 80],
+    [184, 0, 160, 320],
+    [368, 0, 160, 160],
+    [0, 203, 160, 160],
+    [368, 203, 160, 80],
   ])
 })
 
@@ -187,10 +187,10 @@ test.each([
     },
   ],
   [
-    'other pictures in a grid below',
+    'only what lies in the same folder',
     'abnop',
-    ['a b'],
-    { a: [24, 76], b: [24 + second, 76], n: [24, 488], o: [240, 488], p: [456, 488] },
+    ['a b', 'b n'],
+    { a: [0, 0], b: [second, 0], n: [24, 279], o: [208, 279], p: [392, 279] },
   ],
 ] as const)('relations lay out %s', (_, ids, relations, expected) => {
   expect(relate(ids, relations)).toEqual(expected)

@@ -1,63 +1,46 @@
 import type { CanvasEdge } from '../model/canvasEdge'
 import type { CanvasElement } from '../model/canvasElement'
-import { type OrganizeEntry, UNGROUPED_FOLDER_PATH } from '../organize/organizeEntry'
+import type { OrganizeEntry } from '../organize/organizeEntry'
 import { arrangeRelated } from './arrangeRelated'
-import type { Box } from './bounds'
+import type { TidyLayoutOptions } from './arrangeTidyBlock'
+import { type Box, getBounds } from './bounds'
 import type { PlacedItem } from './compareReadingOrder'
-import { computeTidyPositions, getFolderBlockGap, groupEntries } from './computeTidyPositions'
-import {
-  FOLDER_FRAME_BOTTOM_SPACE,
-  FOLDER_FRAME_HORIZONTAL_PADDING,
-  FOLDER_FRAME_TOP_SPACE,
-} from './nodeMetrics'
-
-const RELATIONSHIP_LAYOUT_GROUP = '__briskloom_relationship_layout__'
+import { computeTidyPositions, groupEntries } from './computeTidyPositions'
 
 /**
- * As `computeTidyPositions`. When confirmed relations join some images, those stand together above all others, in
+ * As `computeTidyPositions`. In a folder or group in which confirmed relations join some images, those come first, in
  * columns that follow the relations.
  */
 export function computeRelationshipAwarePositions(
   elements: readonly CanvasElement[],
   entries: readonly OrganizeEntry[],
   edges: readonly CanvasEdge[],
-  options: Parameters<typeof computeTidyPositions>[2],
+  options: TidyLayoutOptions,
 ): Map<string, Box> {
   const places = computeTidyPositions(elements, entries, options)
-  const relations = findRelations(entries, edges)
-  if (relations.length === 0) return places
+  const confirmed = edges.filter(
+    ({ sourceId, targetId, state }) => state !== 'suggested' && sourceId !== targetId,
+  )
+  if (confirmed.length === 0) return places
 
-  const related = new Set(relations.flatMap(({ sourceId, targetId }) => [sourceId, targetId]))
-  const [together, others] = [[] as OrganizeEntry[], [] as OrganizeEntry[]]
-  for (const entry of entries) (related.has(entry.item.id) ? together : others).push(entry)
-  const blocks = [[RELATIONSHIP_LAYOUT_GROUP, together] as const, ...groupEntries(others)]
-  const isFramed = blocks.length > 1
-  const left = isFramed ? FOLDER_FRAME_HORIZONTAL_PADDING : 0
-  let top = isFramed ? FOLDER_FRAME_TOP_SPACE : 0
-  for (const [path, block] of blocks) {
+  /** What the blocks above take more than before. */
+  let growth = 0
+  for (const block of groupEntries(entries).values()) {
     const items = block.flatMap(({ item: { id } }): PlacedItem[] => {
       const place = places.get(id)
       return place ? [{ id, ...place }] : []
     })
-    const inner = block === together ? relations : []
-    const height = arrangeRelated(items, inner, options.maxWidth, ({ id, width, height }, x, y) => {
-      places.set(id, { x: left + x, y: top + y, width, height })
-    })
-    top +=
-      height +
-      FOLDER_FRAME_BOTTOM_SPACE +
-      getFolderBlockGap(path !== UNGROUPED_FOLDER_PATH) +
-      FOLDER_FRAME_TOP_SPACE
+    const ids = new Set(items.map(({ id }) => id))
+    const inner = confirmed.filter(({ sourceId, targetId }) => ids.has(sourceId) && ids.has(targetId))
+    const { left, top, bottom } = getBounds(items) ?? { left: 0, top: 0, bottom: 0 }
+    const start = top + growth
+    if (inner.length === 0) for (const item of items) places.set(item.id, { ...item, y: item.y + growth })
+    else {
+      const height = arrangeRelated(items, inner, options.maxWidth, ({ id, width, height }, x, y) => {
+        places.set(id, { x: left + x, y: start + y, width, height })
+      })
+      growth += top + height - bottom
+    }
   }
   return places
-}
-
-/** Confirmed relations between two of the images. */
-function findRelations(entries: readonly OrganizeEntry[], edges: readonly CanvasEdge[]): CanvasEdge[] {
-  const confirmed = edges.filter(
-    ({ sourceId, targetId, state }) => state !== 'suggested' && sourceId !== targetId,
-  )
-  if (confirmed.length === 0) return []
-  const ids = new Set(entries.map(({ item }) => item.id))
-  return confirmed.filter(({ sourceId, targetId }) => ids.has(sourceId) && ids.has(targetId))
 }

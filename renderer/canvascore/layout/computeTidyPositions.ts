@@ -9,7 +9,6 @@ import {
 import { arrangeTidyBlock, type PlaceEntry, type TidyLayoutOptions } from './arrangeTidyBlock'
 import { type Box, getBounds } from './bounds'
 import {
-  CANVAS_NODE_GAP,
   CANVAS_NODE_ROW_GAP,
   FOLDER_FRAME_BOTTOM_SPACE,
   FOLDER_FRAME_GAP,
@@ -27,9 +26,8 @@ const FOLDER_GROUP_NODE_TOP_SPACE = FOLDER_FRAME_TOP_SPACE + 18
 export function computeTidyPositions(
   elements: readonly CanvasElement[],
   entries: readonly OrganizeEntry[],
-  options: Omit<TidyLayoutOptions, 'nodeGap'> & { readonly nodeGap?: number },
+  options: TidyLayoutOptions,
 ): Map<string, Box> {
-  const nodeGap = Math.max(0, options.nodeGap ?? CANVAS_NODE_GAP)
   const blocks = groupEntries(entries)
   const unframedPath = findUnframedPath(blocks.keys())
   // Frames reach beyond their pictures, and end where pictures without a frame do.
@@ -44,7 +42,7 @@ export function computeTidyPositions(
       if (id) places.set(id, { x: left + x, y: top + y, width, height })
     }
     const maxWidth = isFramed ? framedWidth : options.maxWidth
-    const height = arrangeTidyBlock(block, { ...options, nodeGap, maxWidth }, place)
+    const height = arrangeTidyBlock(block, { ...options, maxWidth }, place)
     top += height + getFolderBlockGap(isFramed)
   }
   placeCollections(elements, entries, places)

@@ -1,9 +1,5 @@
 import type { CanvasElement } from '../model/canvasElement'
-import {
-  compareCanvasGroupCollections,
-  getCanvasGeneratedGroupPath,
-  getCanvasGroupPath,
-} from './canvasGroups'
+import { compareCanvasGroupCollections, getCanvasBlockPath } from './canvasGroups'
 import { compareCanvasFolderCollections, type OrganizeCollection } from './compareAssets'
 import {
   type AssetEntry,
@@ -33,7 +29,7 @@ export function buildOrganizeEntries(
   const blocks = new Map<string, AssetEntry[]>()
   for (const entry of readOrderedEntries(elements, key, direction)) {
     if (!isFolderPathInScope(entry.folderPath, scopePath)) continue
-    const path = (scopePath ? getCanvasGeneratedGroupPath : getCanvasGroupPath)(entry.item, groupKey)
+    const path = getCanvasBlockPath(entry.item, groupKey, scopePath)
     const block = blocks.get(path)
     if (block) block.push(entry)
     else blocks.set(path, [entry])

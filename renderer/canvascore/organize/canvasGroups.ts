@@ -121,6 +121,15 @@ export function getCanvasTypeGroupDefinition(key: string): CanvasGroupDefinition
   return findDefinition(CANVAS_TYPE_GROUPS, key)
 }
 
+/** The path of the block in which an element stands while the board shows the whole space, or only one folder. */
+export function getCanvasBlockPath(
+  element: CanvasImageElement,
+  groupKey: CanvasGroupKey,
+  scopePath?: string | null,
+): string {
+  return (scopePath ? getCanvasGeneratedGroupPath : getCanvasGroupPath)(element, groupKey)
+}
+
 /** The path of the generated group that holds an element, whatever folder it lies in. */
 export function getCanvasGeneratedGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
   if (groupKey === 'none') return getCanvasFolderPath(element)

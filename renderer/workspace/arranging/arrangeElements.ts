@@ -1,17 +1,14 @@
 import type { MessageKey } from '../../../contracts/language/english'
-import { showHead } from '../../canvas/camera/boardHead'
-import { canvasCamera } from '../../canvas/camera/viewportMotion'
-import { placeElements, selectElements } from '../../canvas/document/canvasDocument'
-import {
-  type CanvasGroupKey,
-  type CanvasSortKey,
-  type CanvasSortPreference,
-  writeCanvasSortPreference,
+import { canvasDocument, selectElements } from '../../canvas/document/canvasDocument'
+import type {
+  CanvasGroupKey,
+  CanvasSortKey,
+  CanvasSortPreference,
 } from '../../canvascore/organize/sortPreference'
 import { SORT_OPTIONS } from '../../filemanager/viewOptions'
 import { t } from '../../shell/language/t'
 import { workspaceStore } from '../workspaceStore'
-import { layOutScope, readBoardArea, readScopedImages } from './layOutScope'
+import { readLatestView, readScopedImages, showView } from './layOutScope'
 
 type Preference = Required<CanvasSortPreference>
 type ShowStatus = (text: string) => void
@@ -26,7 +23,7 @@ export const GROUP_LABELS: Readonly<Record<CanvasGroupKey, MessageKey>> = {
 
 /** The present order turns round; another one begins at its start. */
 export function applySort(key: CanvasSortKey, showStatus: ShowStatus): Promise<void> {
-  const { arrangement } = workspaceStore.getState()
+  const { arrangement } = readLatestView()
   const isTurned = arrangement.key === key && arrangement.direction === 'asc'
   return applyOrganize({ key, direction: isTurned ? 'desc' : 'asc' }, showStatus)
 }
@@ -37,13 +34,13 @@ export async function applyOrganize(
   showStatus: ShowStatus,
 ): Promise<void> {
   const count = readScopedImages().length
-  const { activeFolderPath } = workspaceStore.getState()
+  const { activeFolderPath } = canvasDocument.getState()
   if (count === 0) {
     showStatus(t(activeFolderPath === null ? '当前空间没有可排序的文件' : '当前文件夹没有可排序的文件'))
     return
   }
-  const arrangement = chooseArrangement(change)
-  if (!(await arrange())) return
+  const arrangement = await arrange(change)
+  if (!arrangement) return
   selectElements([])
   showStatus(describeOrder(arrangement, count))
 }
@@ -53,11 +50,12 @@ export async function applyImageLayout(
   change: Partial<Pick<Preference, 'layoutMode' | 'layoutSize'>>,
   showStatus: ShowStatus,
 ): Promise<void> {
-  const before = workspaceStore.getState().arrangement
-  const { layoutMode, layoutSize } = chooseArrangement(change)
-  if (layoutMode === before.layoutMode && layoutSize === before.layoutSize) return
+  workspaceStore.setState({ openMenu: null })
+  const { layoutMode, layoutSize } = readLatestView().arrangement
+  const { layoutMode: mode = layoutMode, layoutSize: size = layoutSize } = change
+  if (mode === layoutMode && size === layoutSize) return
   if (readScopedImages().length === 0) showStatus(t('当前没有图片资产'))
-  else await arrange()
+  await arrange(change)
 }
 
 /** Puts everything back in order after it was moved by hand. */
@@ -67,7 +65,7 @@ export async function organizeFolderLayout(showStatus: ShowStatus): Promise<void
     showStatus(t('当前没有图片资产'))
     return
   }
-  if (!(await arrange())) return
+  if (!(await arrange({}))) return
   selectElements([])
   showStatus(t('已整理 {0} 个素材', count))
 }
@@ -79,21 +77,10 @@ export function describeOrder({ key, direction, groupKey }: Preference, count: n
   return t('已{0}分组，组内按{1}{2}排列 {3} 个文件', t(GROUP_LABELS[groupKey]), ...texts)
 }
 
-/** Remembers how the open folder, or the whole space, is arranged. */
-function chooseArrangement(change: Partial<Preference>): Preference {
-  const { projectId, activeFolderPath, arrangement: before } = workspaceStore.getState()
+/** Answers the new arrangement, unless something else has been asked for meanwhile. */
+async function arrange(change: Partial<Preference>): Promise<Preference | undefined> {
+  workspaceStore.setState({ openMenu: null })
+  const { activeFolderPath, arrangement: before } = readLatestView()
   const arrangement = { ...before, ...change }
-  workspaceStore.setState({ arrangement, openMenu: null })
-  if (projectId) writeCanvasSortPreference(projectId, activeFolderPath, arrangement)
-  return arrangement
-}
-
-/** Answers whether it came to that: something else may have been asked for meanwhile. */
-async function arrange(): Promise<boolean> {
-  const places = await layOutScope()
-  if (!places) return false
-  placeElements(places)
-  const { scale } = canvasCamera.getState().live
-  showHead([...places.values()], readBoardArea(), scale)
-  return true
+  return (await showView({ activeFolderPath, arrangement })) ? arrangement : undefined
 }

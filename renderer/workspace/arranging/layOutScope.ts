@@ -1,29 +1,38 @@
+import { showHead } from '../../canvas/camera/boardHead'
 import type { CanvasArea } from '../../canvas/camera/organizedLayout'
 import { canvasCamera } from '../../canvas/camera/viewportMotion'
-import { type CanvasDocument, canvasDocument } from '../../canvas/document/canvasDocument'
+import {
+  type CanvasDocument,
+  type CanvasView,
+  canvasDocument,
+  placeElements,
+} from '../../canvas/document/canvasDocument'
 import { arrangeImages } from '../../canvas/project/layOutImages'
 import { readRecordedRatio } from '../../canvascore/layout/aspectRatio'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
 import { isElementInFolderScope } from '../folders/folderScope'
-import { workspaceStore } from '../workspaceStore'
+import { isOpenSpace, workspaceStore } from '../workspaceStore'
 
 /** Below this, nobody sees a difference. */
 const SAME_RATIO = 0.001
 
-type Scope = Pick<CanvasDocument, 'files' | 'removedIds'> & { readonly path: string | null }
+type Scope = Pick<CanvasDocument, 'files' | 'removedIds' | 'activeFolderPath'>
 
 let known: Scope & { readonly images: readonly CanvasImageElement[] } = {
   files: new Map(),
   removedIds: new Set(),
-  path: null,
+  activeFolderPath: null,
   images: [],
 }
 
 /** Width by height of pictures whose files don't tell it, by element id. */
 const measuredRatios = new Map<string, number>()
 let measuredProjectId: string | null = null
+
+/** What somebody has asked for, until it is shown. */
+let awaitedView: CanvasView | undefined
 
 /** Remembers the shape of a picture that has been loaded, and tells whether layouts need it. */
 export function measureImage(elementId: string, ratio: number): boolean {
@@ -37,16 +46,21 @@ export function measureImage(elementId: string, ratio: number): boolean {
   return true
 }
 
-/** The images that layouts move: those on the board of the open folder, or of the whole space. */
-export function readScopedImages(): readonly CanvasImageElement[] {
+/** The images that layouts move: those on the board of a folder, or of the whole space. */
+export function readScopedImages(
+  { activeFolderPath }: Pick<CanvasView, 'activeFolderPath'> = canvasDocument.getState(),
+): readonly CanvasImageElement[] {
   const { files, removedIds } = canvasDocument.getState()
-  const { activeFolderPath: path } = workspaceStore.getState()
   // The same list again keeps its order, which takes long to find.
-  if (known.files !== files || known.removedIds !== removedIds || known.path !== path) {
+  if (
+    known.files !== files ||
+    known.removedIds !== removedIds ||
+    known.activeFolderPath !== activeFolderPath
+  ) {
     const images = [...files.values()].filter(
-      (image) => !removedIds.has(image.id) && isElementInFolderScope(image, path),
+      (image) => !removedIds.has(image.id) && isElementInFolderScope(image, activeFolderPath),
     )
-    known = { files, removedIds, path, images }
+    known = { files, removedIds, activeFolderPath, images }
   }
   return known.images
 }
@@ -57,19 +71,35 @@ export function readBoardArea(): CanvasArea {
   return { ...canvasCamera.getState().size, sidebarWidth: sidebarOpen ? sidebarWidth : 0 }
 }
 
-/**
- * Where the scope's images stand by its arrangement, in the present room and scale. Nothing when another folder, space
- * or arrangement has been asked for while a long list was being sorted.
- */
-export async function layOutScope(): Promise<ReadonlyMap<string, Box> | undefined> {
-  const { arrangement, activeFolderPath: scopePath } = workspaceStore.getState()
-  await prepareSortedEntries(readScopedImages(), arrangement.key)
-  if (workspaceStore.getState().arrangement !== arrangement) return undefined
-  return arrangeImages(readScopedImages(), {
-    ...arrangement,
-    scopePath,
+/** What the board shows, or is about to show. */
+export function readLatestView(): CanvasView {
+  return awaitedView ?? canvasDocument.getState()
+}
+
+/** Where the images of a view stand in the present room. */
+export async function layOutView(view: CanvasView): Promise<ReadonlyMap<string, Box>> {
+  await prepareSortedEntries(readScopedImages(view), view.arrangement.key)
+  return arrangeImages(readScopedImages(view), view, {
     area: readBoardArea(),
-    scale: canvasCamera.getState().live.scale,
     aspectRatios: measuredRatios,
   })
+}
+
+/**
+ * Shows a folder, or the whole space, in an arrangement, from its head on. Answers whether it came to that: something else
+ * may have been asked for while a long list was being sorted.
+ */
+export async function showView(
+  view: CanvasView,
+  options?: Omit<Parameters<typeof placeElements>[1], 'view'>,
+): Promise<boolean> {
+  const { projectId } = workspaceStore.getState()
+  awaitedView = view
+  const places = await layOutView(view)
+  if (awaitedView !== view) return false
+  awaitedView = undefined
+  if (projectId === null || !isOpenSpace(projectId)) return false
+  placeElements(places, { ...options, view })
+  showHead([...places.values()], readBoardArea(), places.size > 0 ? canvasCamera.getState().live.scale : 1)
+  return true
 }

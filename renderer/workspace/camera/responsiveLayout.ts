@@ -1,3 +1,4 @@
+import { showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
 import { followLayoutMove } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
@@ -6,7 +7,8 @@ import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/
 import { canvasInteraction } from '../../canvas/interaction/canvasInteraction'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
-import { layOutScope, measureImage, readBoardArea } from '../arranging/layOutScope'
+import { layOutView, measureImage, readBoardArea } from '../arranging/layOutScope'
+import { isElementInFolderScope } from '../folders/folderScope'
 import { workspaceStore } from '../workspaceStore'
 
 /** Pixels by which nobody sees a picture move. */
@@ -24,6 +26,11 @@ export function followLayout(): () => void {
       if (waitsForHand && !isHeld()) moveInFrame(layOut)
     }),
     canvasDocument.subscribe((now, before) => {
+      // An undone step may have been taken in another folder.
+      if (now.activeFolderPath !== before.activeFolderPath) {
+        const images = now.elements.filter((element) => isElementInFolderScope(element, now.activeFolderPath))
+        showHead(images, readBoardArea(), canvasCamera.getState().live.scale)
+      }
       if (now.files !== before.files || now.removedIds !== before.removedIds) moveInFrame(layOut)
     }),
     canvasCamera.subscribe((now, before) => {
@@ -67,9 +74,11 @@ async function layOut(): Promise<void> {
   if (waitsForHand) return
   const isAsked = hasOtherRoom
   hasOtherRoom = false
-  const places = await layOutScope()
-  const { elements, isArrangedByHand } = canvasDocument.getState()
-  if (!places || (isArrangedByHand && !isAsked)) return
+  const view = canvasDocument.getState()
+  const places = await layOutView(view)
+  const { elements, arrangement, isArrangedByHand } = canvasDocument.getState()
+  // Another order, or another folder, has its places already.
+  if (arrangement !== view.arrangement || (isArrangedByHand && !isAsked)) return
   const { live } = canvasCamera.getState()
   const images = elements.filter(({ id }) => places.has(id))
   const hasMoved = isMoved(images, places, live.scale)

@@ -1,18 +1,13 @@
 import { showHead } from '../../canvas/camera/boardHead'
 import { canvasCamera } from '../../canvas/camera/viewportMotion'
-import {
-  canvasDocument,
-  placeElements,
-  restoreCanvas,
-  selectElements,
-} from '../../canvas/document/canvasDocument'
+import { canvasDocument, restoreCanvas, selectElements } from '../../canvas/document/canvasDocument'
 import { type CanvasProjectExport, createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
 import { generateId } from '../../canvascore/model/generateId'
 import type { CanvasSortPreference } from '../../canvascore/organize/sortPreference'
 import { t } from '../../shell/language/t'
 import { readStoredValue, writeStoredValue } from '../../shell/store/storedValue'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
-import { layOutScope, readBoardArea } from '../arranging/layOutScope'
+import { readBoardArea, showView } from '../arranging/layOutScope'
 import { workspaceStore } from '../workspaceStore'
 
 /** A board as it once was. */
@@ -43,7 +38,7 @@ export function saveCurrentView(name: string, showStatus: ShowStatus): void {
     id: generateId('view'),
     name,
     savedAt: new Date().toISOString(),
-    snapshot: { ...board, sort: workspaceStore.getState().arrangement },
+    snapshot: { ...board, sort: canvasDocument.getState().arrangement },
   }
   if (changeViews((views) => [...views, view], showStatus)) showStatus(t('已保存「{0}」', name))
 }
@@ -63,14 +58,13 @@ export async function applyView({ name, snapshot }: SavedCanvasView, showStatus:
   workspaceStore.setState({ openMenu: null })
   restoreCanvas(snapshot)
   selectElements([])
+  const { activeFolderPath } = canvasDocument.getState()
   if (snapshot.sort) {
-    workspaceStore.setState({ arrangement: snapshot.sort })
-    const places = await layOutScope()
-    if (!places) return
-    placeElements(places, { recordHistory: false, byHand: true })
+    const view = { activeFolderPath, arrangement: snapshot.sort }
+    if (!(await showView(view, { recordHistory: false, byHand: true }))) return
+  } else {
+    showHead(canvasDocument.getState().elements, readBoardArea(), canvasCamera.getState().live.scale)
   }
-  const { scale } = canvasCamera.getState().live
-  showHead(canvasDocument.getState().elements, readBoardArea(), scale)
   showStatus(t('已切换到「{0}」', name))
 }
 

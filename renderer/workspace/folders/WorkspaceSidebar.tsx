@@ -45,8 +45,8 @@ function ResizableSidebar({ children }: { readonly children: ReactNode }) {
 function Structure({ host, isReady, onOpenSpace }: WorkspaceSidebarProps) {
   const hiddenElementIds = useStore(workspaceStore, (state) => state.hiddenElementIds)
   const structureQuery = useStore(workspaceStore, (state) => state.structureQuery)
-  const activeFolderPath = useStore(workspaceStore, (state) => state.activeFolderPath)
-  const { key, direction } = useStore(workspaceStore, (state) => state.arrangement)
+  const activeFolderPath = useStore(canvasDocument, (state) => state.activeFolderPath)
+  const { key, direction } = useStore(canvasDocument, (state) => state.arrangement)
   const elements = useListedElements()
   const spaceHistory = useSpaceHistory(host)
   const edges = useStore(canvasDocument, (state) => state.edges)

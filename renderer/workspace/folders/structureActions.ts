@@ -2,6 +2,7 @@ import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotio
 import { canvasDocument, selectElements, selectSingle } from '../../canvas/document/canvasDocument'
 import { readVersionStacks } from '../../canvas/document/versionStacks'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
+import { readLatestView } from '../arranging/layOutScope'
 import { unfoldStack } from '../nodes/stackState'
 import { workspaceStore } from '../workspaceStore'
 import { getElementFolderPath, isElementInFolderScope } from './folderScope'
@@ -22,13 +23,12 @@ export async function selectElementFromStructure(elementId: string): Promise<voi
  * folder. Answers false when another one has been chosen meanwhile.
  */
 export async function uncoverElement(elementId: string): Promise<boolean> {
-  const { hiddenElementIds, activeFolderPath } = workspaceStore.getState()
-  if (hiddenElementIds.has(elementId)) toggleElementsVisibility([elementId], true)
+  if (workspaceStore.getState().hiddenElementIds.has(elementId)) toggleElementsVisibility([elementId], true)
   const { layout, hiddenIds } = readVersionStacks()
   const stack = layout.stackByElementId.get(elementId)
   if (stack && hiddenIds.has(elementId)) unfoldStack(stack.id)
   const element = findElement(elementId)
-  const isOutside = element && !isElementInFolderScope(element, activeFolderPath)
+  const isOutside = element && !isElementInFolderScope(element, readLatestView().activeFolderPath)
   const opening = isOutside && navigateFolderScope(getElementFolderPath(element) ?? null)
   selectSingle(elementId)
   await opening

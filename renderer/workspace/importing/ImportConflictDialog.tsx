@@ -160,12 +160,12 @@ function getChoice({ choices }: ImportState, { fileIndex }: ProjectAssetImportCo
 }
 
 /** Whoever adds a file again that is there already wants to see it on the board. */
-function bringBackExisting({ project, files }: AssetCanvasRuntime, state: ImportState): void {
+function bringBackExisting({ files }: AssetCanvasRuntime, state: ImportState): void {
   const paths = new Set(
     state.conflicts
       .filter((conflict) => getChoice(state, conflict) === 'use-existing')
       .map(({ relativePath }) => relativePath),
   )
   const ids = files.filter(({ relativePath }) => paths.has(relativePath)).map(({ id }) => `file_${id}`)
-  if (ids.length > 0) void returnPictures(project.id, ids)
+  if (ids.length > 0) void returnPictures(ids)
 }

@@ -2,14 +2,13 @@ import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersion
 import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, placeElement, restoreCanvas } from '../../canvas/document/canvasDocument'
-import { layOutImages } from '../../canvas/project/layOutImages'
+import { layOutImages, recallView } from '../../canvas/project/layOutImages'
 import { parseBoard } from '../../canvas/project/parseBoard'
 import { type Board, writeBoard } from '../../canvas/project/writeBoard'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
-import { showFolderScope } from '../folders/folderScope'
 import { isOpenSpace, workspaceStore } from '../workspaceStore'
 
 type Host = Pick<AssetCanvasRuntime, 'actions' | 'onStatus'>
@@ -57,12 +56,12 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
 
 /** While the board is limited to a folder, that folder's pictures stand where others do: they go back among them. */
 async function readWholeBoard(projectId: string): Promise<Board> {
-  const { elements, edges, files } = canvasDocument.getState()
-  if (workspaceStore.getState().activeFolderPath === null) {
+  const { elements, edges, files, activeFolderPath } = canvasDocument.getState()
+  if (activeFolderPath === null) {
     return { elements, edges, viewport: canvasCamera.getState().live }
   }
   const images = elements.flatMap(({ id }) => files.get(id) ?? [])
-  const places = await layOutImages(projectId, images)
+  const places = await layOutImages(images, recallView(projectId))
   return {
     elements: elements.map((element) => placeElement(element, places)),
     edges,
@@ -108,7 +107,6 @@ export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<
 function showRestored(projectId: string, payload: string): void {
   const { elements, edges, viewport } = parseBoard(projectId, payload)
   workspaceStore.setState({ pendingRestoreSpaceVersion: null })
-  showFolderScope(projectId, null)
-  restoreCanvas({ elements, edges })
+  restoreCanvas({ elements, edges }, recallView(projectId))
   setViewportImmediate(viewport)
 }

@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../../contracts/language/english'
+import { canvasDocument } from '../../canvas/document/canvasDocument'
 import {
   type CanvasGroupKey,
   type CanvasImageLayoutMode,
@@ -27,7 +28,7 @@ const LAYOUT_MODES = [
 const groupKeys = Object.keys(GROUP_LABELS) as CanvasGroupKey[]
 
 export function LayoutMenu({ onStatus, disabled }: Host & { readonly disabled: boolean }) {
-  const arrangement = useStore(workspaceStore, (state) => state.arrangement)
+  const arrangement = useStore(canvasDocument, (state) => state.arrangement)
   return (
     <WorkspaceMenu name="layout" icon={LayoutGrid} label={t('布局选项')} disabled={disabled}>
       <LayoutChoices
@@ -40,7 +41,7 @@ export function LayoutMenu({ onStatus, disabled }: Host & { readonly disabled: b
 }
 
 export function GroupMenu({ onStatus }: Host) {
-  const { groupKey } = useStore(workspaceStore, (state) => state.arrangement)
+  const { groupKey } = useStore(canvasDocument, (state) => state.arrangement)
   return (
     <WorkspaceMenu
       name="group"
@@ -63,7 +64,7 @@ export function GroupMenu({ onStatus }: Host) {
 }
 
 export function SortMenu({ onStatus }: Host) {
-  const { key, direction } = useStore(workspaceStore, (state) => state.arrangement)
+  const { key, direction } = useStore(canvasDocument, (state) => state.arrangement)
   const Direction = direction === 'asc' ? ArrowUp : ArrowDown
   return (
     <WorkspaceMenu name="sort" icon={ArrowUpDown} label={t('排序')}>

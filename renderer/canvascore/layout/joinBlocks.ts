@@ -1,0 +1,107 @@
+import { findUnframedPath } from '../organize/canvasGroups'
+import { type Bounds, type Box, getBounds } from './bounds'
+import { compareReadingOrder, type PlacedItem } from './compareReadingOrder'
+import {
+  CANVAS_NODE_GAP,
+  CANVAS_NODE_ROW_GAP,
+  FOLDER_FRAME_BOTTOM_SPACE,
+  FOLDER_FRAME_GAP,
+  FOLDER_FRAME_HORIZONTAL_PADDING,
+  FOLDER_FRAME_TOP_SPACE,
+} from './nodeMetrics'
+
+/** What stands together: a folder's images, or those of a generated group. */
+export interface BoardBlock {
+  readonly settled: readonly PlacedItem[]
+  /** Have their sizes, but stand elsewhere, in no order that counts. */
+  readonly joining: readonly PlacedItem[]
+}
+
+/** Absorbs rounding where two blocks touch. */
+const TOLERANCE = 0.01
+
+/**
+ * The new places of all that has to move so that no folder's frame lies over what isn't in it. Newcomers go on with the
+ * last row of their block, and what meets a block above gives way to it. New blocks stand below all others.
+ */
+export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: number): Map<string, Box> {
+  const places = new Map<string, Box>()
+  const unframedPath = findUnframedPath(blocks.keys())
+  const standing = [...blocks].map(([path, { settled, joining }]) => {
+    const isNew = settled.length === 0
+    const isFramed = path !== unframedPath
+    const width = isFramed ? maxWidth - 2 * FOLDER_FRAME_HORIZONTAL_PADDING : maxWidth
+    const joined = isNew ? joining : continueRows(settled, joining, width)
+    if (!isNew) for (const item of joined) places.set(item.id, item)
+    const items = joined.length > 0 ? [...settled, ...joined] : settled
+    return { items, isNew, ...measureBlock(items, isFramed) }
+  })
+  standing.sort((one, other) => Number(one.isNew) - Number(other.isNew) || one.top - other.top)
+
+  const left = standing.reduce((least, block) => Math.min(least, block.isNew ? least : block.left), Infinity)
+  let lowest = Number.NEGATIVE_INFINITY
+  /** The first block that reaches down to the present one. */
+  let first = 0
+  standing.forEach((block, index) => {
+    while (first < index && (standing[first]?.bottom ?? 0) <= block.top + TOLERANCE) first += 1
+    let isInTheWay = block.isNew && index > 0
+    for (let above = first; above < index && !isInTheWay; above += 1) {
+      const other = standing[above]
+      isInTheWay = other !== undefined && meets(block, other)
+    }
+    if (isInTheWay) {
+      const distance = lowest - block.top
+      const shift = block.isNew && left < Infinity ? left - block.left : 0
+      for (const { id, x, y, width, height } of block.items) {
+        places.set(id, { x: x + shift, y: y + distance, width, height })
+      }
+      block.top += distance
+      block.bottom += distance
+    }
+    lowest = Math.max(lowest, block.bottom)
+  })
+  return places
+}
+
+/** Newcomers in rows that begin beside the last picture, or below all when something else stands there. */
+function continueRows(
+  settled: readonly PlacedItem[],
+  joining: readonly PlacedItem[],
+  maxWidth: number,
+): PlacedItem[] {
+  const bounds = getBounds(settled)
+  const last = settled.reduce((one, other) => (compareReadingOrder(one, other) < 0 ? other : one))
+  if (!bounds || joining.length === 0) return []
+  const isRowFree = settled.every(({ x, y, height }) => x <= last.x || y + height <= last.y)
+  let [x, y, bottom] = [last.x + last.width + CANVAS_NODE_GAP, last.y, bounds.bottom]
+  const end = bounds.left + maxWidth
+  return joining.map(({ id, width, height }, index) => {
+    const isFull = x > bounds.left && x + width > end
+    if (isFull || (index === 0 && !isRowFree)) [x, y] = [bounds.left, bottom + CANVAS_NODE_ROW_GAP]
+    const place = { id, x, y, width, height }
+    x += width + CANVAS_NODE_GAP
+    bottom = Math.max(bottom, y + height)
+    return place
+  })
+}
+
+/** What a block needs for itself: its frame and the gap below, or the names of its last row. */
+function measureBlock(items: readonly Box[], isFramed: boolean) {
+  const { left, top, right, bottom } = getBounds(items) ?? { left: 0, top: 0, right: 0, bottom: 0 }
+  if (!isFramed) return { left, top, right, bottom: bottom + CANVAS_NODE_ROW_GAP }
+  return {
+    left: left - FOLDER_FRAME_HORIZONTAL_PADDING,
+    top: top - FOLDER_FRAME_TOP_SPACE,
+    right: right + FOLDER_FRAME_HORIZONTAL_PADDING,
+    bottom: bottom + FOLDER_FRAME_BOTTOM_SPACE + FOLDER_FRAME_GAP,
+  }
+}
+
+function meets(one: Bounds, other: Bounds): boolean {
+  return (
+    one.left < other.right - TOLERANCE &&
+    other.left < one.right - TOLERANCE &&
+    one.top < other.bottom - TOLERANCE &&
+    other.top < one.bottom - TOLERANCE
+  )
+}

@@ -1,0 +1,201 @@
+import { expect, test, vi } from 'vitest'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
+import { setCanvasSize } from '../../canvas/camera/viewportMotion'
+import {
+  canvasDocument,
+  commitCanvas,
+  deleteElements,
+  redo,
+  restoreCanvas,
+  selectElements,
+  undo,
+} from '../../canvas/document/canvasDocument'
+import { beginElementDrag, finishElementDrag } from '../../canvas/document/elementDrag'
+import { collapseStack, expandStack, readVersionStacks } from '../../canvas/document/versionStacks'
+import { buildFolderFrames } from '../../canvas/drawing/buildFolderFrames'
+import { recallView } from '../../canvas/project/layOutImages'
+import { openProjectCanvas, projectCanvas, returnPictures } from '../../canvas/project/projectCanvas'
+import { getCanvasBlockPath } from '../../canvascore/organize/canvasGroups'
+import { createDesktopFileElements } from '../../canvascore/projection/createDesktopFileElements'
+import { followLayout } from '../camera/responsiveLayout'
+import { navigateFolderScope } from '../folders/navigateFolderScope'
+import { toggleElementsVisibility } from '../folders/structureActions'
+import { readVisibleElements } from '../visibleElements'
+import { resetForSpace, workspaceStore } from '../workspaceStore'
+import { applyImageLayout, applyOrganize, applySort, organizeFolderLayout } from './arrangeElements'
+import { alignSelected, distributeSelected, organizeSelected } from './arrangeSelection'
+
+vi.hoisted(() => {
+  const stored = new Map<string, string>()
+  const localStorage = Object.assign(Object.create(null), {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+  })
+  const briskLoom = { loadProjectCanvas: async () => null, saveProjectCanvas: async () => {} }
+  const requestAnimationFrame = (run: () => void) => setTimeout(run)
+  Object.assign(globalThis, {
+    localStorage,
+    briskLoom,
+    requestAnimationFrame,
+    innerWidth: 1400,
+    innerHeight: 900,
+  })
+})
+
+const folders = ['', 'refs', 'refs/old', 'posters', 'new']
+
+function makeFile(number: number, folder: string): ProjectFile {
+  const extension = number % 5 === 0 ? 'mp4' : 'jpg'
+  const name = `${number}.${extension}`
+  const modifiedAt = new Date(Date.now() - (number % 7) * 5 * 86_400_000).toISOString()
+  const shape = { width: 100 + ((number * 37) % 500), height: 100 + ((number * 53) % 400) }
+  const relativePath = folder ? `${folder}/${name}` : name
+  const hash = `${number}`.padStart(64, '0')
+  return {
+    id: `${number}`,
+    projectId: 'S',
+    relativePath,
+    name,
+    extension,
+    size: number * 900_000,
+    modifiedAt,
+    contentHash: hash,
+    ...shape,
+  }
+}
+
+/** The same numbers each time. */
+function createDice(seed: number) {
+  let state = seed
+  return (sides: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % sides
+  }
+}
+
+function findCovered(): string[] {
+  const { activeFolderPath: folderScope, arrangement } = canvasDocument.getState()
+  const images = readVisibleElements()
+  const { groupKey } = arrangement
+  return buildFolderFrames(images, { folderScope, groupKey }).flatMap((frame) =>
+    images.flatMap((image) =>
+      getCanvasBlockPath(image, groupKey, folderScope) !== frame.path &&
+      image.x + 0.1 < frame.x + frame.width &&
+      frame.x + 0.1 < image.x + image.width &&
+      image.y + 0.1 < frame.y + frame.height &&
+      frame.y + 0.1 < image.y + image.height
+        ? `${frame.path} covers ${image.asset.sourceRelativePath}`
+        : [],
+    ),
+  )
+}
+
+test('whatever people do, no folder reaches over what lies in another', async () => {
+  const roll = createDice(Number(process.env.SEED ?? 7))
+  const pick = <Item>(items: readonly Item[]) => items[roll(items.length)] as Item
+  let files = Array.from({ length: 40 }, (_, number) => makeFile(number + 1, pick(folders)))
+  let count = files.length + 1
+  const canvas = openProjectCanvas('S', () => {})
+  const follow = () => {
+    const elements = createDesktopFileElements('S', files, [], { layout: false, includeUnpreviewed: true })
+    canvas.follow({ elements, files, isWhole: true, isLoading: false })
+  }
+  resetForSpace('S')
+  follow()
+  await vi.waitFor(() => expect(projectCanvas.getState().readyProjectId).toBe('S'))
+  const unfollow = followLayout()
+  let kept = canvasDocument.getState()
+  const pickIds = () => {
+    const ids = readVisibleElements().map(({ id }) => id)
+    return ids.length ? Array.from({ length: 2 + roll(5) }, () => pick(ids)) : []
+  }
+  const tell = () => {}
+  const steps: Record<string, () => unknown> = {
+    arrive: () => {
+      const folder = pick([...folders, `folder ${roll(4)}`])
+      const arrived = Array.from({ length: 1 + roll(6) }, (_, index) => makeFile(count + index, folder))
+      count += arrived.length
+      files = [...files, ...arrived]
+      follow()
+    },
+    leave: () => {
+      const gone = pick(files)
+      files = files.filter((file) => file !== gone)
+      follow()
+    },
+    move: () => {
+      const moved = pick(files)
+      const relativePath = [pick(folders), moved.name].filter(Boolean).join('/')
+      files = files.map((file) => (file === moved ? { ...file, relativePath } : file))
+      follow()
+    },
+    edit: () => {
+      const edited = pick(files)
+      const change = { modifiedAt: new Date().toISOString(), contentHash: `${roll(9)}`.repeat(64) }
+      files = files.map((file) => (file === edited ? { ...file, ...change } : file))
+      follow()
+    },
+    remove: () => deleteElements(pickIds()),
+    return: () => returnPictures([...canvasDocument.getState().removedIds].slice(0, 2)),
+    undo,
+    undoAgain: undo,
+    undoOnceMore: undo,
+    redo,
+    keep: () => (kept = canvasDocument.getState()),
+    restore: () => restoreCanvas(kept, recallView('S')),
+    arrange: () => organizeFolderLayout(tell),
+    sort: () => applySort(pick(['name', 'size', 'modified']), tell),
+    group: () => applyOrganize({ groupKey: pick(['none', 'type', 'size', 'modified']) }, tell),
+    shape: () => applyImageLayout({ layoutMode: pick(['square', 'masonry', 'equal-height']) }, tell),
+    align: () => {
+      selectElements(pickIds())
+      alignSelected(pick(['left', 'top', 'middle']), tell)
+    },
+    distribute: () => {
+      selectElements(pickIds())
+      distributeSelected(pick(['horizontal', 'vertical']), tell)
+    },
+    grid: () => {
+      selectElements(pickIds())
+      organizeSelected(tell)
+    },
+    drag: () => {
+      const [id] = pickIds()
+      if (!id) return
+      beginElementDrag(id)
+      finishElementDrag(id, { x: roll(2000) - 500, y: roll(4000) - 500 })
+    },
+    openFolder: () => navigateFolderScope(pick(folders) || null),
+    openSpace: () => navigateFolderScope(null),
+    fold: () => workspaceStore.setState(({ sidebarOpen }) => ({ sidebarOpen: !sidebarOpen })),
+    resize: () => setCanvasSize({ width: 700 + roll(900), height: 900 }),
+    hide: () => toggleElementsVisibility(pickIds(), false),
+    show: () => toggleElementsVisibility([...workspaceStore.getState().hiddenElementIds], true),
+    join: () => {
+      const ids = [...new Set(readVisibleElements().map(({ id }) => id))].slice(0, 16)
+      const edges = ids.slice(1).map((targetId, index) => ({
+        id: `e${index}`,
+        sourceId: ids[index] as string,
+        targetId,
+        relation: 'version' as const,
+      }))
+      commitCanvas({ edges })
+    },
+    pile: () => {
+      const { layout, expandedIds } = readVersionStacks()
+      for (const { id } of layout.stackByElementId.values())
+        expandedIds.has(id) ? collapseStack(id) : expandStack(id)
+    },
+  }
+  const done: string[] = []
+  for (let step = 0; step < Number(process.env.STEPS ?? 400); step += 1) {
+    const name = pick(Object.keys(steps))
+    done.push(name)
+    await steps[name]?.()
+    expect(findCovered(), done.slice(-8).join()).toEqual([])
+    if (roll(3)) await new Promise((resolve) => setTimeout(resolve, 3))
+    expect(findCovered(), `${done.slice(-8).join()}, then a moment`).toEqual([])
+  }
+  unfollow()
+  canvas.close()
+}, 60_000)
