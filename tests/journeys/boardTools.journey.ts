@@ -117,6 +117,9 @@ test('another order can be undone, and the earlier one stays', async () => {
   expect(await readOrder()).toEqual([...names, 'alpine-dawn'])
   await page.keyboard.press('Control+z')
   await expect.poll(readOrder).toEqual(before)
+  // Another width lays the board out anew.
+  await button('收起侧边栏').click()
+  await button('展开侧边栏').click()
   expect(await readOrder()).toEqual(before)
 })
 

@@ -8,7 +8,8 @@ import type { CanvasView } from './canvasDocument'
 
 /**
  * The new places of the images that have to move so that each stands with its folder. `placed` are the elements as they
- * were when they got their places: what isn't among them, or lay in another folder then, joins the others.
+ * were when they got their places, in the same order: what has come behind them, or lay in another folder then, joins the
+ * others.
  */
 export function settleImages(
   elements: readonly CanvasElement[],
@@ -17,13 +18,15 @@ export function settleImages(
 ): ReadonlyMap<string, Box> {
   const getPath = (image: CanvasImageElement) =>
     getCanvasBlockPath(image, arrangement.groupKey, activeFolderPath)
-  const placedById = placed === elements ? undefined : new Map(placed.map((element) => [element.id, element]))
   const blocks = new Map<string, { settled: CanvasElement[]; joining: CanvasElement[] } & BoardBlock>()
+  let next = 0
   for (const element of elements) {
+    // Some have gone.
+    while (next < placed.length && placed[next]?.id !== element.id) next += 1
+    const before = placed[next]
     if (element.kind !== 'image') continue
     if (activeFolderPath !== null && getCanvasFolderPath(element) !== activeFolderPath) continue
     const path = getPath(element)
-    const before = placedById ? placedById.get(element.id) : element
     const isSettled = before === element || (before?.kind === 'image' && getPath(before) === path)
     let block = blocks.get(path)
     if (!block) {

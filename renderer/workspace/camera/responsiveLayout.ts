@@ -74,11 +74,13 @@ async function layOut(): Promise<void> {
   if (waitsForHand) return
   const isAsked = hasOtherRoom
   hasOtherRoom = false
+  const isFixed = () => canvasDocument.getState().isArrangedByHand && !isAsked
+  if (isFixed()) return
   const view = canvasDocument.getState()
   const places = await layOutView(view)
-  const { elements, arrangement, isArrangedByHand } = canvasDocument.getState()
+  const { elements, arrangement } = canvasDocument.getState()
   // Another order, or another folder, has its places already.
-  if (arrangement !== view.arrangement || (isArrangedByHand && !isAsked)) return
+  if (arrangement !== view.arrangement || isFixed()) return
   const { live } = canvasCamera.getState()
   const images = elements.filter(({ id }) => places.has(id))
   const hasMoved = isMoved(images, places, live.scale)
