@@ -25,8 +25,11 @@ const run: Record<ScanStep, () => Promise<void>> = {
   walk,
   awaitedWalk,
 }
+// Opened before anything is measured, as the application does at its start.
+const { database, files, versions, projects } = openLibrary()
 const measurements: ScanMeasurement[] = []
 for (const step of steps as ScanStep[]) measurements.push(await measure(run[step]))
+database.close()
 process.send?.(measurements, () => process.exit())
 
 async function measure(work: () => Promise<void>): Promise<ScanMeasurement> {
@@ -52,14 +55,18 @@ function openLibrary() {
   const projects = new ProjectRepository(database)
   const files = new ProjectFileRepository(database, () => true)
   const versions = new AssetVersionRepository(database, () => true)
-  const project =
+  return { database, files, versions, projects }
+}
+
+function findProject() {
+  return (
     projects.getBySourceDirectory(sourceDirectory) ?? projects.create({ name: 'Measured', sourceDirectory })
-  return { database, files, versions, project }
+  )
 }
 
 /** Leaves a space of pictures as its first scan would, without the minutes that drawing them takes. */
 async function record(): Promise<void> {
-  const { database, files, versions, project } = openLibrary()
+  const project = findProject()
   const found = listFiles(sourceDirectory).map((path) => {
     const contentHash = createHash('sha256').update(readFileSync(path)).digest('hex')
     const thumbnailPath = getThumbnailPath(thumbnailCacheRoot, contentHash, 'gallery')
@@ -72,11 +79,10 @@ async function record(): Promise<void> {
     files.upsertBatch(project.id, 'record', found)
     versions.reconcileHashedFiles(project.id, files.updateContentHashes(project.id, found))
   })
-  database.close()
 }
 
 async function scan(): Promise<void> {
-  const { database, files, versions, project } = openLibrary()
+  const project = findProject()
   const scans = new ScanJobService(files, versions, thumbnailCacheRoot, join(libraryFolder, 'projects'))
   await new Promise<void>((resolve, reject) => {
     scans.start(project, {
@@ -88,13 +94,10 @@ async function scan(): Promise<void> {
       },
     })
   })
-  database.close()
 }
 
 /** Brings the files into an empty space, in requests as large as the pages' own. */
 async function importAll(): Promise<void> {
-  const { database, files, versions } = openLibrary()
-  const projects = new ProjectRepository(database)
   const target = join(libraryFolder, 'imported')
   mkdirSync(target)
   const project = projects.create({ name: 'Imported', sourceDirectory: target })
@@ -115,7 +118,6 @@ async function importAll(): Promise<void> {
     })
     if (failures[0]) throw new Error(failures[0].message)
   }
-  database.close()
 }
 
 /** What the first scan of a folder of photos cannot do without: each one's hash and thumbnail, on every core. */
