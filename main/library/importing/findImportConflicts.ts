@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import type { ImportAssetFile, ProjectAssetImportConflict } from '../../../contracts/assets/importRecords'
 import { pathExists } from '../contents/installTemporaryFile'
 import { type FileState, fileState } from '../files/ScannedFile'
+import { Turns } from '../Turns'
 import type { ImportSpace, ImportStores } from './importSingleFile'
 import { importTargetPath, resolveInside } from './importTarget'
 import {
@@ -14,13 +15,23 @@ import {
 
 const PREFLIGHT_SESSION_TTL_MS = 10 * 60 * 1000
 
+const FILES_AT_ONCE = 8
+
 /** The last incoming file that wants a path, whichever request it came with. */
 interface SeenInput {
   /** Kept between requests only where it holds no bytes. */
   file: ImportAssetFile | null
   readonly nativePath: string | null
   readonly size: number
-  contentHash?: string
+  contentHash?: Promise<string>
+}
+
+interface IncomingFile {
+  readonly name: string
+  readonly relativePath: string
+  readonly absolutePath: string
+  readonly isPlaceTaken: boolean
+  readonly input: SeenInput
 }
 
 export type SeenInputs = Map<string, SeenInput>
@@ -62,53 +73,66 @@ export async function findImportConflicts(
   files: readonly ImportAssetFile[],
   seenInputs: SeenInputs = new Map(),
 ): Promise<ProjectAssetImportConflict[]> {
-  const conflicts: ProjectAssetImportConflict[] = []
-  for (const [fileIndex, file] of files.entries()) {
-    const conflict = await findConflict(stores, space, file, seenInputs)
-    if (conflict) conflicts.push({ fileIndex, ...conflict })
-  }
+  const turns = new Turns(FILES_AT_ONCE)
+  const incoming = await Promise.all(files.map((file) => turns.run(() => readIncomingFile(space, file))))
+  const conflicts = await Promise.all(
+    incoming.map(async (file, fileIndex) => {
+      if (!file) return []
+      // Up to here nothing is awaited: each file meets those before it.
+      const earlier = seenInputs.get(file.relativePath)
+      seenInputs.set(file.relativePath, file.input)
+      if (!earlier && !file.isPlaceTaken) return []
+      return { fileIndex, ...(await turns.run(() => describeConflict(stores, space, file, earlier))) }
+    }),
+  )
   for (const seen of seenInputs.values()) if (!seen.nativePath) seen.file = null
-  return conflicts
+  return conflicts.flat()
 }
 
-async function findConflict(
-  { files, versions }: ImportStores,
-  { projectId, rootPath }: ImportSpace,
+/** Null for what can't be imported. */
+async function readIncomingFile(
+  { rootPath }: ImportSpace,
   file: ImportAssetFile,
-  seenInputs: SeenInputs,
-): Promise<Omit<ProjectAssetImportConflict, 'fileIndex'> | null> {
+): Promise<IncomingFile | null> {
   const metadata = await readImportMetadata(file)
   if (!metadata || metadata.size === 0 || metadata.size > MAX_NATIVE_SOURCE_FILE_BYTES) return null
   const { size, nativePath, picture } = metadata
   const extension = detectSupportedExtension(file, picture)
   if (!extension) return null
-
   const relativePath = importTargetPath(file, extension)
   const absolutePath = resolveInside(rootPath, relativePath, '图片路径无效')
-  const earlier = seenInputs.get(relativePath)
-  const incoming: SeenInput = { file, nativePath, size }
-  seenInputs.set(relativePath, incoming)
-  // The records outlive a file that was thrown away, and dropping it in again is no conflict.
-  const isThere = await pathExists(absolutePath)
-  if (!earlier && !isThere) return null
-  const indexed = isThere ? files.getByRelativePath(projectId, relativePath) : null
-  const source = isThere ? versions.getSourceIndex(projectId, relativePath) : null
+  const isPlaceTaken = await pathExists(absolutePath)
+  return { name: file.name, relativePath, absolutePath, isPlaceTaken, input: { file, nativePath, size } }
+}
 
-  incoming.contentHash = await hashImportInput(file, nativePath)
-  if (earlier?.file && !earlier.contentHash) {
-    earlier.contentHash = await hashImportInput(earlier.file, earlier.nativePath)
-  }
+async function describeConflict(
+  { files, versions }: ImportStores,
+  { projectId }: ImportSpace,
+  { name, relativePath, absolutePath, isPlaceTaken, input }: IncomingFile,
+  earlier: SeenInput | undefined,
+): Promise<Omit<ProjectAssetImportConflict, 'fileIndex'>> {
+  // The records outlive a file that was thrown away, and dropping it in again is no conflict.
+  const indexed = isPlaceTaken ? files.getByRelativePath(projectId, relativePath) : null
+  const source = isPlaceTaken ? versions.getSourceIndex(projectId, relativePath) : null
+  const incomingHash = await hashInput(input)
+  const earlierHash = earlier && (await hashInput(earlier))
   const existingHash =
-    source?.workingContentHash ?? source?.sourceContentHash ?? indexed?.contentHash ?? earlier?.contentHash
+    source?.workingContentHash ?? source?.sourceContentHash ?? indexed?.contentHash ?? earlierHash
   const onDisk = indexed || source ? null : await readDiskFile(absolutePath)
   return {
-    name: file.name,
+    name,
     relativePath,
-    incomingSize: size,
+    incomingSize: input.size,
     existingSize: indexed?.size ?? source?.size ?? onDisk?.size ?? earlier?.size ?? null,
     existingModifiedAt: indexed?.modifiedAt ?? source?.modifiedAt ?? onDisk?.modifiedAt ?? null,
-    sameContent: existingHash === incoming.contentHash,
+    sameContent: existingHash === incomingHash,
   }
+}
+
+/** Undefined for bytes that came with an earlier request and met no other file there. */
+function hashInput(input: SeenInput): Promise<string> | undefined {
+  if (input.file) input.contentHash ??= hashImportInput(input.file, input.nativePath)
+  return input.contentHash
 }
 
 async function readDiskFile(path: string): Promise<FileState | null> {
