@@ -9,7 +9,7 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 export default defineConfig({
   root: folder('renderer/shell/entry'),
   publicDir: false,
-  plugins: [react(), openPolicyWhileServing(), buildEarlyScript(), addPdfData()],
+  plugins: [react(), openPolicyWhileServing(), buildEarlyScript(), loadFontsEarly(), addPdfData()],
   // Parts of a worker load when they are needed, as those of a page.
   worker: { format: 'es' },
   server: { fs: { allow: [folder('.')] } },
@@ -53,6 +53,24 @@ function buildEarlyScript(): Plugin {
         if (page?.type !== 'asset') throw new Error('The page is missing from the bundle.')
         page.source = String(page.source).replace(address, `/${this.getFileName(file)}`)
       },
+    },
+  }
+}
+
+/** No page renders without its fonts, and else they would be asked for only once the style sheets are there. */
+function loadFontsEarly(): Plugin {
+  return {
+    name: 'load-fonts-early',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (_, { bundle = {} }) =>
+        Object.keys(bundle)
+          .filter((file) => file.endsWith('.woff2'))
+          .map((file) => ({
+            tag: 'link',
+            attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${file}` },
+            injectTo: 'head',
+          })),
     },
   }
 }

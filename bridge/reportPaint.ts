@@ -3,10 +3,10 @@ import { shellChannels } from '../contracts/wire/shellChannels'
 
 /**
  * Tells once that the page has something to show. A window that is not yet shown paints nothing, so this goes
- * by the page's content: it has loaded, styles included, and its root is filled.
+ * by the page's content: it has been read, styles included, and its root is filled. Its pictures may still come.
  */
 export function reportPaint(connection: ChannelConnection): void {
-  window.addEventListener('load', () => {
+  document.addEventListener('DOMContentLoaded', () => {
     const root = document.getElementById('root') ?? document.body
     const report = () => void connection.request(shellChannels.painted)
     if (root.hasChildNodes()) return report()

@@ -12,26 +12,20 @@ interface TranslationTemplate {
   readonly fixedLength: number
 }
 
-const rows = Object.entries(english) as [MessageKey, string][]
+interface FinishedTexts {
+  /** The rows of finished texts in both languages. Where several share an English one, the last holds. */
+  readonly keys: ReadonlyMap<string, MessageKey>
+  readonly templates: readonly TranslationTemplate[]
+}
 
-/** The rows of finished texts in both languages. Where several share an English one, the last holds. */
-const finishedKeys = new Map([
-  ...rows.map(([key, text]) => [nameForSystem(text), key] as const),
-  ...rows.map(([key]) => [nameForSystem(key), key] as const),
-])
-
-/**
- * Chinese patterns come first, whatever the language: a Chinese text about "Photo from 2020.png" would
- * otherwise be taken for an English one.
- */
-const templates = [
-  ...mostFixedFirst(rows.flatMap(([key]) => createTemplate(key, key))),
-  ...mostFixedFirst(rows.flatMap(([key, text]) => createTemplate(key, text))),
-]
+let finishedTexts: FinishedTexts | undefined
 
 /** Brings a text that was finished elsewhere, in either language, into this one. Unknown texts stay as they are. */
 export function translateSystemMessage(language: AppLanguage, message: string): string {
-  const key = isMessageKey(message) ? message : finishedKeys.get(message)
+  // Built at the first such text: most windows never see one, and each would open later for it.
+  finishedTexts ??= listFinishedTexts()
+  const { keys, templates } = finishedTexts
+  const key = isMessageKey(message) ? message : keys.get(message)
   if (key) return translate(language, key)
 
   for (const { key, pattern, indices } of templates) {
@@ -44,6 +38,22 @@ export function translateSystemMessage(language: AppLanguage, message: string): 
     return translate(language, key, parameters)
   }
   return message
+}
+
+function listFinishedTexts(): FinishedTexts {
+  const rows = Object.entries(english) as [MessageKey, string][]
+  return {
+    keys: new Map([
+      ...rows.map(([key, text]) => [nameForSystem(text), key] as const),
+      ...rows.map(([key]) => [nameForSystem(key), key] as const),
+    ]),
+    // Chinese patterns come first, whatever the language: a Chinese text about "Photo from 2020.png" would otherwise
+    // be taken for an English one.
+    templates: [
+      ...mostFixedFirst(rows.flatMap(([key]) => createTemplate(key, key))),
+      ...mostFixedFirst(rows.flatMap(([key, text]) => createTemplate(key, text))),
+    ],
+  }
 }
 
 /** A pattern of little more than placeholders would take the texts of all others. */

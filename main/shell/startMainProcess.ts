@@ -35,6 +35,8 @@ if (smokeTest && env.BRISKLOOM_SMOKE_USER_DATA) shell.setUserDataFolder(env.BRIS
 startApplicationTheme(shell)
 // Most of the code is loaded while the windows' engine starts: each takes a good part of the time to the first window.
 const application = import('./runMainProcess')
+// Should it fail, the start below says so.
+application.catch(() => {})
 shell.onReady(async () => (await application).runMainProcess(shell, { iconFile, smokeTest }))
 shell.onAllWindowsClosed(() => {
   if (shell.platform !== 'darwin') shell.quit()

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useMemo } from 'react'
+import { type ComponentType, useEffect, useLayoutEffect, useMemo } from 'react'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createElementActions } from '../canvascore/actions/elementActions'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
@@ -32,6 +32,9 @@ export interface AppProps {
   readonly SpaceView?: ComponentType<FileManagerViewProps>
 }
 
+// Not with the first render: the main process answers while the page still waits for its fonts.
+void loadAtStart()
+
 /** The main window: the home screen, or the open space. */
 export function App({ SpaceView = FileManagerView }: AppProps) {
   useAppLanguage()
@@ -39,12 +42,11 @@ export function App({ SpaceView = FileManagerView }: AppProps) {
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   useEffect(() => {
     const endings = [followUpdates(), followScans(), followChangedAssets()]
-    void loadAtStart()
     return () => {
       for (const end of endings) end()
     }
   }, [])
-  useEffect(() => {
+  useLayoutEffect(() => {
     // The window appears with this, so it must come whatever went wrong before.
     if (projectsLoaded) desktopApi.signalRendererReady().catch(() => {})
   }, [projectsLoaded])

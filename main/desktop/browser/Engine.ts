@@ -42,12 +42,6 @@ export class Engine {
         ...readDebugFlags(),
       ],
     })
-    // The built application has the extension beside its own files, as the source has.
-    const control = await WindowControl.start(
-      browser,
-      fileURLToPath(new URL('controlExtension', import.meta.url)),
-    )
-    control.events.on('lost', () => void browser.close())
     const { whole } = browser
     whole.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) return
@@ -64,18 +58,23 @@ export class Engine {
     whole.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       options.hearCrash(targetId, status, errorCode),
     )
-    // For the menu of text fields, which pastes.
-    await whole.send('Browser.grantPermissions', {
-      origin: PAGE_ORIGIN,
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
-    })
-    await whole.send('Target.setDiscoverTargets', { discover: true })
-    await whole.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    })
+    const [control] = await Promise.all([
+      // The built application has the extension beside its own files, as the source has.
+      WindowControl.start(browser, fileURLToPath(new URL('controlExtension', import.meta.url))),
+      // For the menu of text fields, which pastes.
+      whole.send('Browser.grantPermissions', {
+        origin: PAGE_ORIGIN,
+        permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+      }),
+      whole.send('Target.setDiscoverTargets', { discover: true }),
+      whole.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
+    ])
+    control.events.on('lost', () => void browser.close())
     return new Engine(version, control, browser, options.cookie)
   }
 

@@ -6,6 +6,10 @@ import { type Migration, readMigrations } from './readMigrations'
 
 export type ProjectDatabase = Database.Database
 
+// The first database loads the native code, which takes longer than to open the library. Nobody waits for it here: the
+// windows' engine is still starting.
+new Database(':memory:').close()
+
 /** Opens the library at the newest schema version; the file is copied aside before it is migrated. */
 export function openProjectDatabase(databasePath: string, migrationDirectory: string): ProjectDatabase {
   mkdirSync(dirname(databasePath), { recursive: true })

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { hasGraphicsCard } from '../../shell/kit/hasGraphicsCard'
+import { hadGraphicsCard, hasGraphicsCard } from '../../shell/kit/hasGraphicsCard'
 import './HomeBackgroundCanvas.css'
 
 const BEAMS = [1, 2, 3, 4, 5]
@@ -7,27 +7,20 @@ const BEAMS = [1, 2, 3, 4, 5]
 const EASING = 0.05
 const REST = { x: 0.25, y: 0.25 }
 
-/** Known once home has been idle for the first time. */
-let isDrawnSlowly: boolean | undefined
-
 /**
  * The lamp at the top left: beams that breathe, sway and turn a little towards the pointer. Without a graphics card
- * they rest, since each frame of theirs would hold up everything else for a tenth of a second.
+ * they rest, since each frame of theirs would hold up everything else for a tenth of a second, and the first one for
+ * half a second. So they begin to move only where a card is known of.
  */
 export function HomeBackgroundCanvas() {
   const ground = useRef<HTMLDivElement>(null)
-  const [isStill, setIsStill] = useState(isDrawnSlowly ?? false)
+  const [isStill, setIsStill] = useState(() => !hadGraphicsCard())
   useEffect(() => {
-    if (isStill || !ground.current) return
-    const idle = requestIdleCallback(() => {
-      isDrawnSlowly ??= !hasGraphicsCard()
-      setIsStill(isDrawnSlowly)
-    })
-    const stopFollowing = followPointer(ground.current.style)
-    return () => {
-      cancelIdleCallback(idle)
-      stopFollowing()
-    }
+    const idle = requestIdleCallback(() => setIsStill(!hasGraphicsCard()))
+    return () => cancelIdleCallback(idle)
+  }, [])
+  useEffect(() => {
+    if (!isStill && ground.current) return followPointer(ground.current.style)
   }, [isStill])
   return (
     <div ref={ground} className="home-background" data-still={isStill || undefined} aria-hidden="true">

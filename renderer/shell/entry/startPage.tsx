@@ -1,43 +1,11 @@
 import '../theme/page.css'
 import type { ReactNode } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
-import { desktopApi } from '../desktopApi'
-import { TextFieldMenu } from '../kit/TextFieldMenu'
-import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
-import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
-import { initializeApplicationTheme } from '../theme/appTheme'
-import { followWindowState } from '../windowStore'
 import { readWindowView, type WindowView } from './windowView'
 
-declare global {
-  /** Kept, so that this file may run again in the same page. */
-  var briskLoomRoot: Root | undefined
-}
-
-initializeApplicationTheme()
-followWindowState()
-globalThis.briskLoomRoot ??= createRoot(document.getElementById('root') as HTMLElement)
-
 const view = readWindowView(new URLSearchParams(location.search))
-const marks = document.documentElement.dataset
-desktopApi.getAppStatus().then(
-  ({ platform }) => {
-    marks.platform = platform
-  },
-  () => {},
-)
-if (view.name === 'main') delete marks.rendererView
-else marks.rendererView = view.name
-
-const [content] = await Promise.all([loadView(view), loadFonts()])
-globalThis.briskLoomRoot.render(
-  <>
-    <ApplicationThemeSync />
-    <ApplicationLanguageSync />
-    <TextFieldMenu />
-    {content}
-  </>,
-)
+// This file holds little, so that all that a window needs begins to load at once and side by side.
+const [{ renderPage }, content] = await Promise.all([import('./renderPage'), loadView(view), loadFonts()])
+renderPage(view, content)
 
 /** Each window loads the code of its own view only. */
 async function loadView(view: WindowView): Promise<ReactNode> {

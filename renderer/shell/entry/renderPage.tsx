@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { desktopApi } from '../desktopApi'
+import { TextFieldMenu } from '../kit/TextFieldMenu'
+import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
+import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
+import { initializeApplicationTheme } from '../theme/appTheme'
+import { followWindowState } from '../windowStore'
+import type { WindowView } from './windowView'
+
+declare global {
+  /** Kept, so that the page may be rendered again. */
+  var briskLoomRoot: Root | undefined
+}
+
+/** Marks the document for the style sheets and shows the view in it. */
+export function renderPage(view: WindowView, content: ReactNode): void {
+  initializeApplicationTheme()
+  followWindowState()
+  const marks = document.documentElement.dataset
+  desktopApi.getAppStatus().then(
+    ({ platform }) => {
+      marks.platform = platform
+    },
+    () => {},
+  )
+  if (view.name === 'main') delete marks.rendererView
+  else marks.rendererView = view.name
+
+  globalThis.briskLoomRoot ??= createRoot(document.getElementById('root') as HTMLElement)
+  globalThis.briskLoomRoot.render(
+    <>
+      <ApplicationThemeSync />
+      <ApplicationLanguageSync />
+      <TextFieldMenu />
+      {content}
+    </>,
+  )
+}
