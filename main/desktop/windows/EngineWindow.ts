@@ -78,6 +78,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
       askToClose: () => this.askToClose(),
       open: (address) => this.open(address),
     })
+    // Heard before anybody else, who would show the window before it has its size.
+    if (options.isContentSize) this.once('painted', () => this.run((engineId) => this.addFrame(engineId)))
   }
 
   show(): void {
@@ -218,9 +220,6 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
       return
     }
     this.isOpening = true
-    if (this.options.isContentSize) {
-      this.page.once('loaded', () => this.run((engineId) => this.addFrame(engineId)))
-    }
     this.openEngineWindow(address).catch((error: Error) => {
       this.page.failLoading(ABORTED, error.message)
       this.hearRemoval()
