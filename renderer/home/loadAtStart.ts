@@ -1,6 +1,6 @@
 import { desktopApi } from '../shell/desktopApi'
 import { appStore } from './appStore'
-import { readProjectPreviews } from './homescreen/previewFiles'
+import { FIRST_CARDS, readProjectPreviews } from './homescreen/previewFiles'
 import { showError, showMessage } from './messages/showMessage'
 
 /** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
@@ -8,10 +8,10 @@ export async function loadAtStart(): Promise<void> {
   try {
     const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
     const projectIds = projects.map(({ id }) => id)
-    // With their pictures known, the cards have their shapes from the first moment.
+    // With their pictures known, the first cards have their shapes from the first moment. The home screen reads the rest.
     const [counts] = await Promise.all([
       Promise.all(projectIds.map(readFileCount)),
-      readProjectPreviews(projectIds),
+      readProjectPreviews(projectIds.slice(0, FIRST_CARDS)),
     ])
     if (status.platform === 'darwin') await clearNativeControls()
     appStore.setState({

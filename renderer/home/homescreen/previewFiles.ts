@@ -13,8 +13,21 @@ export function getPreviewAddress(file: ProjectFile): string {
   return assetUrl(file.projectId, file, 'canvas')
 }
 
-/** Finds a picture for these spaces' cards. All change together, since cards take the shape of their pictures. */
+/** As many cards as a window shows at first. */
+export const FIRST_CARDS = 12
+
+/**
+ * Finds a picture for these spaces' cards. Some cards at a time: the main process answers other questions in between,
+ * such as those for the first cards' pictures.
+ */
 export async function readProjectPreviews(projectIds: readonly string[]): Promise<void> {
+  for (let first = 0; first < projectIds.length; first += FIRST_CARDS) {
+    await readPreviewsTogether(projectIds.slice(first, first + FIRST_CARDS))
+  }
+}
+
+/** All change together, since cards take the shape of their pictures. */
+async function readPreviewsTogether(projectIds: readonly string[]): Promise<void> {
   await Promise.allSettled(projectIds.map(requestProjectInitialFiles))
   appStore.setState(({ previewFiles }) => {
     const found = new Map(previewFiles)
