@@ -213,6 +213,7 @@ export const channels = {
     arguments: (projectId: string, limit?: number) => ({ projectId, limit }),
     request: projectInitialFilesRequestSchema,
     reply: projectInitialFilesResultSchema,
+    replyIsChecked: true,
   },
   /** One file with its versions, for a window that shows it before it knows the others. */
   projectGetFile: {
