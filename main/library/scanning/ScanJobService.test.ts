@@ -212,7 +212,7 @@ test('a folder that another program renames keeps the versions of its files, als
       },
     })
   })
-  expect(paths()).toContain('old/a.txt')
+  expect(paths()).toEqual(['old/a.txt', 'old/b.txt', 'stays.txt'])
   await scan()
   expect(paths()).toEqual(['link.txt', 'new/a.txt', 'new/b.txt', 'stays.txt'])
   expect(records('new')).toEqual(before)
