@@ -13,7 +13,7 @@ import {
 /** What stands together: a folder's images, or those of a generated group. */
 export interface BoardBlock {
   readonly settled: readonly PlacedItem[]
-  /** Have their sizes, but stand elsewhere, in no order that counts. */
+  /** Have their sizes and their order, but stand elsewhere. */
   readonly joining: readonly PlacedItem[]
 }
 
@@ -28,13 +28,12 @@ export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: nu
   const places = new Map<string, Box>()
   const unframedPath = findUnframedPath(blocks.keys())
   const standing = [...blocks].map(([path, { settled, joining }]) => {
-    const isNew = settled.length === 0
     const isFramed = path !== unframedPath
     const width = isFramed ? maxWidth - 2 * FOLDER_FRAME_HORIZONTAL_PADDING : maxWidth
-    const joined = isNew ? joining : continueRows(settled, joining, width)
-    if (!isNew) for (const item of joined) places.set(item.id, item)
+    const joined = joining.length > 0 ? continueRows(settled, joining, width) : []
+    for (const item of joined) places.set(item.id, item)
     const items = joined.length > 0 ? [...settled, ...joined] : settled
-    return { items, isNew, ...measureBlock(items, isFramed) }
+    return { items, isNew: settled.length === 0, ...measureBlock(items, isFramed) }
   })
   standing.sort((one, other) => Number(one.isNew) - Number(other.isNew) || one.top - other.top)
 
@@ -69,15 +68,17 @@ function continueRows(
   joining: readonly PlacedItem[],
   maxWidth: number,
 ): PlacedItem[] {
-  const bounds = getBounds(settled)
-  const last = settled.reduce((one, other) => (compareReadingOrder(one, other) < 0 ? other : one))
-  if (!bounds || joining.length === 0) return []
-  const isRowFree = settled.every(({ x, y, height }) => x <= last.x || y + height <= last.y)
-  let [x, y, bottom] = [last.x + last.width + CANVAS_NODE_GAP, last.y, bounds.bottom]
-  const end = bounds.left + maxWidth
-  return joining.map(({ id, width, height }, index) => {
-    const isFull = x > bounds.left && x + width > end
-    if (isFull || (index === 0 && !isRowFree)) [x, y] = [bounds.left, bottom + CANVAS_NODE_ROW_GAP]
+  const sorted = joining.toSorted(compareReadingOrder)
+  const { left, bottom: end } = getBounds(settled) ?? { left: 0, bottom: -Infinity }
+  let [x, y, bottom] = [left, sorted[0]?.y ?? 0, end]
+  if (settled.length > 0) {
+    const last = settled.reduce((one, other) => (compareReadingOrder(one, other) < 0 ? other : one))
+    const right = last.x + last.width
+    const isFree = settled.every((item) => item.x + item.width <= right || item.y + item.height <= last.y)
+    ;[x, y] = isFree ? [right + CANVAS_NODE_GAP, last.y] : [left, end + CANVAS_NODE_ROW_GAP]
+  }
+  return sorted.map(({ id, width, height }) => {
+    if (x > left && x + width > left + maxWidth + TOLERANCE) [x, y] = [left, bottom + CANVAS_NODE_ROW_GAP]
     const place = { id, x, y, width, height }
     x += width + CANVAS_NODE_GAP
     bottom = Math.max(bottom, y + height)

@@ -8,7 +8,7 @@ import type {
 import { SORT_OPTIONS } from '../../filemanager/viewOptions'
 import { t } from '../../shell/language/t'
 import { workspaceStore } from '../workspaceStore'
-import { readLatestView, readScopedImages, showView } from './layOutScope'
+import { readLatestView, readScopedImages, showView } from './showView'
 
 type Preference = Required<CanvasSortPreference>
 type ShowStatus = (text: string) => void

@@ -7,7 +7,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasBlockPath } from '../../canvascore/organize/canvasGroups'
 import { t } from '../../shell/language/t'
 import { type Alignment, alignElements, distributeElements } from './alignElements'
-import { readBoardArea } from './layOutScope'
+import { readBoardArea } from './showView'
 
 type ShowStatus = (text: string) => void
 

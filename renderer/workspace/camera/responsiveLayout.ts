@@ -7,7 +7,7 @@ import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/
 import { canvasInteraction } from '../../canvas/interaction/canvasInteraction'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
-import { layOutView, measureImage, readBoardArea } from '../arranging/layOutScope'
+import { layOutView, measureImage, readBoardArea } from '../arranging/showView'
 import { isElementInFolderScope } from '../folders/folderScope'
 import { workspaceStore } from '../workspaceStore'
 

@@ -3,7 +3,7 @@ import { animateViewport, getCurrentViewport } from '../../canvas/camera/viewpor
 import { setCanvasScale } from '../../canvas/interaction/canvasInteraction'
 import { isEditable } from '../../shell/kit/isEditable'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
-import { readBoardArea } from '../arranging/layOutScope'
+import { readBoardArea } from '../arranging/showView'
 import { readVisibleElements } from '../visibleElements'
 import { workspaceStore } from '../workspaceStore'
 

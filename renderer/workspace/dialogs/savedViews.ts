@@ -7,7 +7,7 @@ import type { CanvasSortPreference } from '../../canvascore/organize/sortPrefere
 import { t } from '../../shell/language/t'
 import { readStoredValue, writeStoredValue } from '../../shell/store/storedValue'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
-import { readBoardArea, showView } from '../arranging/layOutScope'
+import { readBoardArea, showView } from '../arranging/showView'
 import { workspaceStore } from '../workspaceStore'
 
 /** A board as it once was. */

@@ -1,6 +1,6 @@
 import { selectElements } from '../../canvas/document/canvasDocument'
 import { recallView } from '../../canvas/project/layOutImages'
-import { showView } from '../arranging/layOutScope'
+import { showView } from '../arranging/showView'
 import { workspaceStore } from '../workspaceStore'
 
 /** Limits the board to a folder, or shows the whole space again, as it was arranged last. */

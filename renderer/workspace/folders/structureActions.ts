@@ -2,7 +2,7 @@ import { animateViewport, canvasCamera } from '../../canvas/camera/viewportMotio
 import { canvasDocument, selectElements, selectSingle } from '../../canvas/document/canvasDocument'
 import { readVersionStacks } from '../../canvas/document/versionStacks'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
-import { readLatestView } from '../arranging/layOutScope'
+import { readLatestView } from '../arranging/showView'
 import { unfoldStack } from '../nodes/stackState'
 import { workspaceStore } from '../workspaceStore'
 import { getElementFolderPath, isElementInFolderScope } from './folderScope'

@@ -24,7 +24,7 @@ export async function importDrop(drop: DataTransfer, host: AssetCanvasRuntime): 
   }
 }
 
-/** The space takes the files in, and the board follows it: new pictures come to stand below the others. */
+/** The space takes the files in, and the board follows it: new pictures join those of their folder. */
 export function importImageFiles(
   files: readonly DroppedFile[],
   action: ImportAction,

@@ -3,7 +3,7 @@ import { animateViewport } from '../../canvas/camera/viewportMotion'
 import { selectSingle } from '../../canvas/document/canvasDocument'
 import { expandStack } from '../../canvas/document/versionStacks'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
-import { readBoardArea } from '../arranging/layOutScope'
+import { readBoardArea } from '../arranging/showView'
 import { workspaceStore } from '../workspaceStore'
 
 /** Long enough for the pointer to get from the pile to its members. */

@@ -4,7 +4,7 @@ import { canvasDocument } from '../../canvas/document/canvasDocument'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toSearchText } from '../../canvascore/organize/searchText'
 import { useStore } from '../../shell/store/createStore'
-import { readBoardArea } from '../arranging/layOutScope'
+import { readBoardArea } from '../arranging/showView'
 import { findElement, uncoverElement } from '../folders/structureActions'
 import { workspaceStore } from '../workspaceStore'
 

@@ -5,7 +5,7 @@ import { Sparkles } from '../../shell/kit/icons'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
-import { readBoardArea } from '../arranging/layOutScope'
+import { readBoardArea } from '../arranging/showView'
 
 const FOCUS_DURATION = 300
 
