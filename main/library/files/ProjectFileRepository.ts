@@ -14,6 +14,7 @@ import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
 /** What a scan needs to know of a file. */
 export interface FileIndexEntry extends FileState {
   readonly relativePath: string
+  readonly createdAt: string
   readonly contentHash: string | null
   readonly width: number | null
   readonly height: number | null
@@ -223,7 +224,6 @@ interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadabl
   readonly projectId: string
   readonly name: string
   readonly extension: string
-  readonly createdAt: string
 }
 
 function foldPath(path: string): string {

@@ -219,6 +219,23 @@ test('a folder that another program renames keeps the versions of its files, als
   expect(library.assetAt(project, 'stays.txt').id).not.toBe(library.assetAt(project, 'link.txt').id)
 })
 
+test('a file that is renamed and edited between two scans keeps its versions, and one that replaces a deleted file is new', async () => {
+  write('draft.txt', 'first')
+  write('gone.txt', 'gone')
+  await scan()
+  const { id } = library.assetAt(project, 'draft.txt')
+  renameSync(inSpace('draft.txt'), inSpace('final.txt'))
+  write('final.txt', 'second')
+  rmSync(inSpace('gone.txt'))
+  // Many disks give it the number of the deleted one.
+  write('other.txt', 'other')
+  await scan()
+  expect(paths()).toEqual(['final.txt', 'other.txt'])
+  expect(library.assetAt(project, 'final.txt')).toMatchObject({ id, versions: [{}, { state: 'pending' }] })
+  expect(await isStored('final.txt')).toBe(true)
+  expect(library.assetAt(project, 'other.txt').versions).toHaveLength(1)
+})
+
 test('files whose names others have taken keep their versions, and one that replaces another is its new content', async () => {
   // No two of equal size change places: made in the same moment, they couldn't be told apart.
   const names = ['final/a.txt', 'first draft/a.txt', 'left.txt', 'right-.txt', 'logo.txt', 'new logo.txt']

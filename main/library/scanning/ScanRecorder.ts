@@ -136,7 +136,9 @@ export class ScanRecorder {
     if (!source || !isUnchanged(source, known) || !(target ? isUnchanged(target, known) : isFree)) return
     this.#assetVersions.moveSourcePath(this.#projectId, sourcePath, targetPath)
     this.#leftPaths.add(sourcePath)
+    const arrived = this.#arrivals.get(targetPath)
     this.#arrivals.delete(targetPath)
+    if (arrived && !isUnchanged(arrived, known)) this.#changedFiles.set(targetPath, arrived)
     this.#knownFiles.set(targetPath, { ...known, relativePath: targetPath })
   }
 

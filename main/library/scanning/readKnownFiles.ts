@@ -11,6 +11,7 @@ type PlaceRow = [relativePath: string, size: number, modifiedAt: string, diskNum
 
 type KnownRow = [
   ...PlaceRow,
+  createdAt: string,
   contentHash: string | null,
   width: number | null,
   height: number | null,
@@ -50,8 +51,16 @@ export function readKnownFiles({ databasePath, projectId }: IndexedSpace, wanted
           (diskNumber !== null && wanted.diskNumbers.has(diskNumber)) ||
           wanted.traces.has(indexedTrace(place))
         if (!isWanted) continue
-        const [contentHash, width, height, assetContentHash, isUnreadable] = content
-        known.set(relativePath, { ...place, contentHash, width, height, assetContentHash, isUnreadable })
+        const [createdAt, contentHash, width, height, assetContentHash, isUnreadable] = content
+        known.set(relativePath, {
+          ...place,
+          createdAt,
+          contentHash,
+          width,
+          height,
+          assetContentHash,
+          isUnreadable,
+        })
       }
     }
     return known
@@ -64,11 +73,11 @@ const selectPlaces = `
 
 /** No file has this size, so each of them counts as changed. */
 const selectLost = `
-  SELECT relative_path, -1, '', NULL, NULL, NULL, NULL, content_hash, 0
+  SELECT relative_path, -1, '', NULL, '', NULL, NULL, NULL, content_hash, 0
   FROM asset_sources WHERE project_id = ? AND state = 'missing'`
 
 const selectIndex = `
-  SELECT relative_path, size, modified_at, disk_number, content_hash, width, height,
+  SELECT relative_path, size, modified_at, disk_number, created_at, content_hash, width, height,
     CASE WHEN content_hash IS NULL THEN (
       SELECT source.content_hash FROM asset_sources source
       WHERE source.project_id = project_files.project_id AND source.relative_path = project_files.relative_path

@@ -107,7 +107,7 @@ function listUnchanged(
 ): ScannedFile[] {
   const changedPaths = new Set(changedFiles.map(({ relativePath }) => relativePath))
   return Array.from(indexedFiles.values()).flatMap((known) => {
-    const { relativePath, size, modifiedAt, diskNumber } = known
+    const { relativePath, size, createdAt, modifiedAt, diskNumber } = known
     if (changedPaths.has(relativePath) || remainingTraces.has(indexedTrace(known))) {
       return []
     }
@@ -116,7 +116,7 @@ function listUnchanged(
       name: basename(relativePath),
       extension: pathExtension(relativePath).slice(1),
       size,
-      createdAt: modifiedAt,
+      createdAt,
       modifiedAt,
       diskNumber: diskNumber ?? undefined,
     }
