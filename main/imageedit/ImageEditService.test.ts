@@ -68,8 +68,9 @@ it.each(pictures)(
 
     const filter = { preset: 'mono', intensity: 100 } as const
     const painted = await save(name, { filter, adjustments: adjust({ temperature: 100 }) })
-    const { space, density } = await sharp(painted).metadata()
-    expect([name, space, density]).toEqual([name, 'srgb', before.density])
+    const { space, depth, density } = await sharp(painted).metadata()
+    const expectedSpace = before.depth === 'ushort' ? 'rgb16' : 'srgb'
+    expect([name, space, depth, density]).toEqual([name, expectedSpace, before.depth, before.density])
     // Grey, with more contrast, then warm.
     const [red = 0, green = 0, blue = 0] = await readPixel(painted, 5, 5)
     const source = await readPixel(cropped, 5, 5)
@@ -80,6 +81,24 @@ it.each(pictures)(
     expect(Math.abs(blue - gray * 0.84), name).toBeLessThan(6)
   },
 )
+
+it('edits pictures of 16 bits as those of 8, and uses all of them', async () => {
+  const edit: Edit = {
+    transform: { straighten: 3 },
+    crop: { left: 5, top: 5, width: 80, height: 50 },
+    filter: { preset: 'vivid_warm', intensity: 80 },
+    adjustments: adjust({ exposure: 20, sharpness: 60, softLight: 50, vignette: 60, grain: 50 }),
+  }
+  const saved: Buffer[] = []
+  for (const space of ['srgb', 'rgb16']) {
+    await indexFile(library, project, `${space}.png`, await paint().toColourspace(space).png().toBuffer())
+    saved.push(await save(`${space}.png`, edit))
+  }
+  const [plain = Buffer.alloc(0), deep = Buffer.alloc(0)] = saved
+  expect(await difference(deep, sharp(plain))).toBeLessThan(1)
+  const bytes = await sharp(deep).toColourspace('rgb16').raw({ depth: 'ushort' }).toBuffer()
+  expect(new Set(new Uint16Array(new Uint8Array(bytes).buffer)).size).toBeGreaterThan(2000)
+})
 
 it('saves a WebP without loss where its source has none', async () => {
   const bytes = await paint().ensureAlpha(0.5).withIccProfile('srgb').webp({ lossless: true }).toBuffer()

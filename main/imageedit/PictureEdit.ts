@@ -14,16 +14,25 @@ export interface PictureEdit {
   readonly adjustments: ImageEditorAdjustments | undefined
 }
 
-/** Pixels of 8 bits, row after row, in memory that all threads see. */
+/** 16 bits take longer and twice the memory. */
+export type Levels = Uint8Array | Uint16Array
+
+/** Pixels row after row, in memory that all threads see. */
 export interface SharedPixels {
-  readonly data: Uint8Array
+  readonly data: Levels
   readonly width: number
   readonly height: number
-  /** 3, or 4 with an alpha channel. */
+  /** 3, or 4 with an alpha channel, which pixels of 16 bits always have. */
   readonly channels: number
 }
 
-export function makeSharedPixels(width: number, height: number, channels: number): SharedPixels {
-  const data = new Uint8Array(new SharedArrayBuffer(width * height * channels))
+export function makeSharedPixels(
+  width: number,
+  height: number,
+  channels: number,
+  isDeep = false,
+): SharedPixels {
+  const memory = new SharedArrayBuffer(width * height * channels * (isDeep ? 2 : 1))
+  const data = isDeep ? new Uint16Array(memory) : new Uint8Array(memory)
   return { data, width, height, channels }
 }

@@ -1,4 +1,5 @@
 import { type Color, type ColorStep, changeColor } from '../../contracts/imageedit/colorSteps'
+import type { Levels } from './PictureEdit'
 
 /** Points along each side of the table; between them colours are blended. */
 const SIDE = 65
@@ -8,6 +9,7 @@ const OPPOSITE = RED + GREEN + 3
 /** Entries have 6 more bits than a channel, the shares of neighbours 8. */
 const ENTRY_SCALE = 255 * 64
 const ROUNDING = 1 << 13
+const DEEPEST = 0xffff
 
 /** Where each level lies between two points, and how far from the first, in parts of 256. */
 const points = new Uint8Array(256)
@@ -33,11 +35,48 @@ export function makeColorTable(steps: readonly ColorStep[]): Uint16Array {
   return table
 }
 
+/** Changes pixels in place. */
+export function applyColorTable(table: Uint16Array, pixels: Levels, channels: number): void {
+  if (pixels instanceof Uint16Array) changeDeepPixels(table, pixels, channels)
+  else changePixels(table, pixels, channels)
+}
+
+/** From all eight corners of a colour's cube: finer than the steps of 8 bits. */
+function changeDeepPixels(table: Uint16Array, pixels: Uint16Array, channels: number): void {
+  const toPlace = (SIDE - 1) / DEEPEST
+  const toLevel = DEEPEST / ENTRY_SCALE
+  for (let place = 0; place < pixels.length; place += channels) {
+    const red = (pixels[place] as number) * toPlace
+    const green = (pixels[place + 1] as number) * toPlace
+    const blue = (pixels[place + 2] as number) * toPlace
+    const redPoint = Math.min(SIDE - 2, Math.floor(red))
+    const greenPoint = Math.min(SIDE - 2, Math.floor(green))
+    const bluePoint = Math.min(SIDE - 2, Math.floor(blue))
+    const [redShare, greenShare, blueShare] = [red - redPoint, green - greenPoint, blue - bluePoint]
+    const start = redPoint * RED + greenPoint * GREEN + bluePoint * 3
+    for (let channel = 0; channel < 3; channel++) {
+      const corner = start + channel
+      const dark = blendEdge(table, corner, blueShare)
+      const darkGreen = blendEdge(table, corner + GREEN, blueShare)
+      const light = blendEdge(table, corner + RED, blueShare)
+      const lightGreen = blendEdge(table, corner + RED + GREEN, blueShare)
+      const first = dark + (darkGreen - dark) * greenShare
+      const second = light + (lightGreen - light) * greenShare
+      pixels[place + channel] = (first + (second - first) * redShare) * toLevel + 0.5
+    }
+  }
+}
+
+function blendEdge(table: Uint16Array, corner: number, blueShare: number): number {
+  const first = table[corner] as number
+  return first + ((table[corner + 3] as number) - first) * blueShare
+}
+
 /**
- * Changes pixels in place. Each colour lies in a cube of the table, and there in one of six bodies with four corners:
+ * Each colour lies in a cube of the table, and there in one of six bodies with four corners:
  * on the way from the cube's first corner to the opposite one, the channel with the largest share goes first.
  */
-export function applyColorTable(table: Uint16Array, pixels: Uint8Array, channels: number): void {
+function changePixels(table: Uint16Array, pixels: Uint8Array, channels: number): void {
   for (let place = 0; place < pixels.length; place += channels) {
     const red = pixels[place] as number
     const green = pixels[place + 1] as number

@@ -41,6 +41,28 @@ export function prepareCover(
   const { own, light, added } = listShares(cover)
   const columnSteps = Int32Array.from({ length: width }, (_, column) => countSteps(column, width))
 
+  const opacity = cover.grain?.opacity ?? 0
+  /** The same in fractions of the 8 bits. */
+  const coverDeepRow = (row: number) => {
+    const lightLevels = readLight(row)
+    const grains = readGrain(row)
+    const rowSteps = countSteps(row, height)
+    for (let column = 0; column < width; column++) {
+      const step = (columnSteps[column] as number) + rowSteps
+      const grain = (grains[column] as number) / 0xff00
+      for (let channel = 0; channel < 3; channel++) {
+        const place = (row * width + column) * channels + channel
+        const level =
+          ((data[place] as number) / 257) * (own[step] as number) +
+          (lightLevels[column * 3 + channel] as number) * (light[step] as number) +
+          (added[step] as number)
+        const covered = Math.min(1, Math.max(0, (level / 2 ** 20 - 0.5) / 255))
+        const grained = opacity ? covered + (blendSoftLight(covered, grain) - covered) * opacity : covered
+        data[place] = grained * 0xffff + 0.5
+      }
+    }
+  }
+
   const coverRow = (row: number) => {
     const lightLevels = readLight(row)
     const grains = readGrain(row)
@@ -67,7 +89,8 @@ export function prepareCover(
     }
   }
   return (firstRow, lastRow) => {
-    for (let row = firstRow; row < lastRow; row++) coverRow(row)
+    const workOn = data instanceof Uint16Array ? coverDeepRow : coverRow
+    for (let row = firstRow; row < lastRow; row++) workOn(row)
   }
 }
 

@@ -1,9 +1,11 @@
 import { type Sharpening, sharpenDifference } from '../../contracts/imageedit/pictureEffects'
+import type { Levels } from './PictureEdit'
 import { BLUR_REACH, RowBlur } from './RowBlur'
 
 /** How finely differences are told, for each level. */
 const STEPS = 16
 const LARGEST = 255 * STEPS
+const DEEPEST = 0xffff
 
 /**
  * Prepares to sharpen rows of a picture in place. Only their lightness is compared with that of their neighbours, so
@@ -13,7 +15,7 @@ export function prepareSharpening(
   sharpening: Sharpening,
   width: number,
   channels: number,
-): (pixels: Uint8Array) => void {
+): (pixels: Levels) => void {
   const lightness = new RowBlur(width, sharpening.sigma)
   const opacity = channels === 4 ? new RowBlur(width, sharpening.sigma) : null
   const row = new Float32Array(width)
@@ -43,17 +45,37 @@ export function prepareSharpening(
         opacity.readMiddle(opacityRow)
         for (let x = 0; x < width; x++) row[x] = (row[x] as number) / ((opacityRow[x] as number) || 1)
       }
-      sharpenRow(rowPixels(ahead - BLUR_REACH), channels, row, additions)
+      const pixels = rowPixels(ahead - BLUR_REACH)
+      if (pixels instanceof Uint16Array) sharpenDeepRow(pixels, channels, row, sharpening)
+      else sharpenRow(pixels, channels, row, additions)
     }
   }
 }
 
-function readLightness(pixels: Uint8Array, channels: number, lightness: Float32Array): void {
+function readLightness(pixels: Levels, channels: number, lightness: Float32Array): void {
   for (let x = 0, place = 0; x < lightness.length; x++, place += channels) {
     lightness[x] =
       (pixels[place] as number) * 0.2126 +
       (pixels[place + 1] as number) * 0.7152 +
       (pixels[place + 2] as number) * 0.0722
+  }
+}
+
+function sharpenDeepRow(
+  pixels: Uint16Array,
+  channels: number,
+  blurred: Float32Array,
+  sharpening: Sharpening,
+): void {
+  for (let x = 0, place = 0; x < blurred.length; x++, place += channels) {
+    const lightness =
+      (pixels[place] as number) * 0.2126 +
+      (pixels[place + 1] as number) * 0.7152 +
+      (pixels[place + 2] as number) * 0.0722
+    const added = DEEPEST * sharpenDifference(sharpening, (lightness - (blurred[x] as number)) / DEEPEST)
+    for (let channel = place; channel < place + 3; channel++) {
+      pixels[channel] = Math.min(DEEPEST, Math.max(0, (pixels[channel] as number) + added + 0.5))
+    }
   }
 }
 

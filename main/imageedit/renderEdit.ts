@@ -29,6 +29,9 @@ import { replaceExif } from './replaceExif'
 /** The longer side of the copy that is blurred for the soft light. */
 const BLURRED_SIDE = 640
 
+/** With them, an edit takes more than three gigabytes. */
+const MOST_DEEP_PIXELS = 100_000_000
+
 /** Makes the image library leave a place, where the source's own data comes. */
 const PLACE_FOR_EXIF = { IFD0: { Software: 'BriskLoom' } }
 
@@ -41,7 +44,9 @@ export async function renderEdit(
 ): Promise<void> {
   const metadata = await orDamaged(openPicture(sourcePath).metadata())
   const painting = planPainting(edit, metadata)
-  const image = painting ? await paint(sourcePath, edit, painting) : cutOut(sourcePath, edit, metadata)
+  const image = painting
+    ? await paint(sourcePath, edit, painting, metadata)
+    : cutOut(sourcePath, edit, metadata)
   if (metadata.density) image.withDensity(metadata.density)
   if (metadata.xmpAsString) image.withXmp(correctXmp(metadata.xmpAsString, edit.crop))
   const exif = metadata.exif && correctExif(metadata.exif, edit.crop)
@@ -107,24 +112,33 @@ function cutOut(sourcePath: string, edit: PictureEdit, { space }: Metadata): Sha
   return placeUpright(image, edit).extract(edit.crop).keepMetadata().toColourspace(space)
 }
 
-async function paint(sourcePath: string, edit: PictureEdit, painting: Painting): Promise<Sharp> {
+/** Pixels of 16 bits keep them, unless there are so many that they would fill the memory. */
+async function paint(
+  sourcePath: string,
+  edit: PictureEdit,
+  painting: Painting,
+  { depth, width, height, hasAlpha }: Metadata,
+): Promise<Sharp> {
+  const isDeep = depth === 'ushort' && width * height <= MOST_DEEP_PIXELS
   const { inverse, colorSteps, sharpening, cover } = painting
   const { crop } = edit
   const threads = new BandThreads(crop.width * crop.height)
   try {
     const upright = placeUpright(openPicture(sourcePath, { failOn: 'error' }), edit)
-    const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop)))
+    const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop), isDeep))
     const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
     const source = await reading
     // Where each pixel becomes only its own successor, the picture changes in place.
     const needsOthers = inverse || sharpening
-    const target = needsOthers ? makeSharedPixels(crop.width, crop.height, source.channels) : source
+    const target = needsOthers ? makeSharedPixels(crop.width, crop.height, source.channels, isDeep) : source
     await threads.run(target, { drawing: { source, inverse, crop, colorTable, sharpening } })
     if (cover.softLight || cover.vignette || cover.grain) {
       const blurred = cover.softLight && (await blur(target, cover.softLight.blur))
       await threads.run(target, { cover: { ...cover, blurred } })
     }
-    return openPixels(target)
+    if (!isDeep) return openPixels(target)
+    const image = openPixels(target).toColourspace('rgb16')
+    return hasAlpha ? image : image.removeAlpha()
   } finally {
     threads.end()
   }
@@ -140,14 +154,14 @@ function placeUpright(image: Sharp, { transform }: PictureEdit): Sharp {
     .rotate(countQuarterTurns(rotation) * 90)
 }
 
-/** In 8 bits of sRGB, whatever the picture holds. */
-async function readPixels(image: Sharp): Promise<SharedPixels> {
-  const { data, info } = await image
-    .toColourspace('srgb')
-    .raw({ depth: 'uchar' })
+/** In sRGB, whatever the picture holds. */
+async function readPixels(image: Sharp, isDeep = false): Promise<SharedPixels> {
+  const converted = isDeep ? image.ensureAlpha().toColourspace('rgb16') : image.toColourspace('srgb')
+  const { data, info } = await converted
+    .raw({ depth: isDeep ? 'ushort' : 'uchar' })
     .toBuffer({ resolveWithObject: true })
-  const pixels = makeSharedPixels(info.width, info.height, info.channels)
-  pixels.data.set(data)
+  const pixels = makeSharedPixels(info.width, info.height, info.channels, isDeep)
+  new Uint8Array(pixels.data.buffer).set(data)
   return pixels
 }
 
@@ -159,7 +173,8 @@ async function blur(picture: SharedPixels, deviation: number): Promise<SharedPix
 }
 
 function openPixels({ data, width, height, channels }: SharedPixels): Sharp {
-  return openPicture(Buffer.from(data.buffer), { raw: { width, height, channels: channels as 3 | 4 } })
+  const input = data instanceof Uint16Array ? data : Buffer.from(data.buffer)
+  return openPicture(input, { raw: { width, height, channels: channels as 3 | 4 } })
 }
 
 function orDamaged<Result>(reading: Promise<Result>): Promise<Result> {

@@ -1,6 +1,6 @@
 import type { Homography } from '../../contracts/imageedit/editGeometry'
 import type { CropRect } from '../../contracts/imageedit/imageEditorRecords'
-import type { SharedPixels } from './PictureEdit'
+import type { Levels, SharedPixels } from './PictureEdit'
 
 /** Only every so many columns are looked up exactly; those between lie evenly on the way, by less than one can see. */
 const STRIDE = 16
@@ -16,7 +16,7 @@ export function warpPerspective(
   inverse: Homography,
   crop: CropRect,
   firstRow: number,
-  target: Uint8Array,
+  target: Levels,
 ): void {
   const { data, width, height, channels } = canvas
   const rowBytes = width * channels
@@ -80,7 +80,7 @@ export function warpPerspective(
               scale +
             0.5
         }
-        target[place + 3] = (seen + 32768) >> 16
+        target[place + 3] = seen / 65536 + 0.5
         place += 4
       }
     }

@@ -28,7 +28,7 @@ const PIXEL_DENSITY = 72
  * The one way to the image library: first frame only, read from start to end, without its limit on pixels.
  * Damaged pixel data gives what can be read, unless `failOn` says otherwise.
  */
-export function openPicture(input: string | Buffer, options: SharpOptions = {}): Sharp {
+export function openPicture(input: string | Buffer | Uint16Array, options: SharpOptions = {}): Sharp {
   return loadSharp()(input, {
     failOn: 'none',
     limitInputPixels: false,
