@@ -6,7 +6,8 @@ import { startApplicationTheme } from './application/applicationTheme'
 
 const { env } = process
 const smokeTest = env.BRISKLOOM_SMOKE_TEST === '1'
-const applicationFolder = fileURLToPath(new URL('../..', import.meta.url))
+const builtFolder = fileURLToPath(new URL('..', import.meta.url))
+const applicationFolder = join(builtFolder, '..')
 const { productName, version } = JSON.parse(readFileSync(join(applicationFolder, 'package.json'), 'utf8'))
 
 const iconFile = join(applicationFolder, 'resources', 'icon', 'icon.png')
@@ -21,8 +22,8 @@ const shell = startDesktopShell({
   applicationFolder,
   pages: env.BRISKLOOM_PAGE_SERVER
     ? { server: env.BRISKLOOM_PAGE_SERVER }
-    : { folder: join(applicationFolder, 'dist', 'pages') },
-  bridgeFile: join(applicationFolder, 'dist', 'bridge.js'),
+    : { folder: join(builtFolder, 'pages') },
+  bridgeFile: join(builtFolder, 'bridge.js'),
   iconFile,
   whenRunning: smokeTest ? 'fail' : 'activate',
   showStartFailure: async (error) => {
@@ -30,8 +31,8 @@ const shell = startDesktopShell({
     if (!smokeTest) await showDataFailure(shell, error)
   },
 })
-shell.setUserDataFolder(join(shell.paths.applicationData, '@briskloom', 'desktop'))
-if (smokeTest && env.BRISKLOOM_SMOKE_USER_DATA) shell.setUserDataFolder(env.BRISKLOOM_SMOKE_USER_DATA)
+const ownUserData = smokeTest ? env.BRISKLOOM_SMOKE_USER_DATA : env.BRISKLOOM_DEV_USER_DATA
+shell.setUserDataFolder(ownUserData || join(shell.paths.applicationData, '@briskloom', 'desktop'))
 startApplicationTheme(shell)
 // Most of the code is loaded while the windows' engine starts: each takes a good part of the time to the first window.
 const application = import('./runMainProcess')
