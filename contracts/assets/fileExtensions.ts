@@ -80,6 +80,11 @@ export type ExtensionOf<Kind extends FileKind> = {
     : never
 }[keyof FileRows]
 
+/** The types of the pictures that the image editor can open: each needs a way to be saved. */
+export type EditableMimeType = {
+  [Key in keyof FileRows]: 'editable' extends FileRows[Key][number] ? FileRows[Key][1] : never
+}[keyof FileRows]
+
 const rows: readonly (readonly [extension: string, FileRow])[] = Object.entries(fileRows)
 
 export const PROJECT_ASSET_MIME_TYPES: Readonly<Record<string, string>> = Object.fromEntries(

@@ -1,4 +1,5 @@
 import type { Sharp } from 'sharp'
+import { type EditableMimeType, PROJECT_ASSET_MIME_TYPES } from '../../contracts/assets/fileExtensions'
 import { UserError } from '../../contracts/language/UserError'
 
 /** How exactly the source holds its colours. */
@@ -10,23 +11,23 @@ export interface SourceQuality {
 
 /** Sets the format of the source, by its extension. What it holds in full stays so. */
 export function encodeCroppedImage(image: Sharp, extension: string, source: SourceQuality): Sharp {
-  switch (extension) {
-    case '.jpg':
-    case '.jpeg':
+  const mimeType = PROJECT_ASSET_MIME_TYPES[extension] as EditableMimeType | undefined
+  switch (mimeType) {
+    case 'image/jpeg':
       return image.jpeg({
         quality: 92,
         chromaSubsampling: source.chromaSubsampling?.startsWith('4:4:4') ? '4:4:4' : '4:2:0',
       })
-    case '.png':
+    case 'image/png':
       return image.png({ compressionLevel: 6 })
-    case '.webp':
+    case 'image/webp':
       // More effort takes three times as long and saves a thirtieth.
       if (source.isLossless) return image.webp({ lossless: true, exact: true, effort: 1, quality: 20 })
       return image.webp({ quality: 92, effort: 4 })
-    case '.tif':
-    case '.tiff':
+    case 'image/tiff':
       return image.tiff({ quality: 92, compression: 'lzw' })
     default:
+      mimeType satisfies undefined
       throw new UserError('当前图片格式暂不支持裁剪')
   }
 }

@@ -2,9 +2,11 @@ import { chmod, lstat, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import {
+  extensionsWith,
   isProjectCameraImageExtension,
   isProjectPsdExtension,
   isProjectRasterExtension,
+  PROJECT_ASSET_MIME_TYPES,
   pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import type { ImportAssetFile } from '../../../contracts/assets/importRecords'
@@ -187,9 +189,10 @@ async function keepModificationTime(path: string, modifiedAt: string): Promise<v
   await utimes(path, atime, new Date(modifiedAt)).catch(() => {})
 }
 
+/** Other files of one type can differ as much as a model and its materials, which are both plain text. */
 function areCompatible(first: string, second: string): boolean {
-  const kind = (extension: string) => ({ '.jpeg': '.jpg', '.tif': '.tiff' })[extension] ?? extension
-  return kind(first) === kind(second)
+  const isSameType = PROJECT_ASSET_MIME_TYPES[first] === PROJECT_ASSET_MIME_TYPES[second]
+  return first === second || (isSameType && extensionsWith('editable').has(first.slice(1)))
 }
 
 function ignoreIf(isIgnored: boolean): (error: unknown) => void {

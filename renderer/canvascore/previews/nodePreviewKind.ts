@@ -1,3 +1,4 @@
+import { PROJECT_ASSET_MIME_TYPES } from '../../../contracts/assets/fileExtensions'
 import type { CanvasImageElement } from '../model/canvasElement'
 import {
   fileExtension,
@@ -49,6 +50,6 @@ export function getCanvasNodeFileBadge(element: CanvasImageElement): string {
   const extension = names.map((name) => getAssetExtension(name ?? '')).find(Boolean) ?? ''
   const kind = getCanvasNodePreviewKind(element)
   if (kind === 'text') return textBadges[extension] ?? 'TXT'
-  if (extension === 'jpeg') return 'JPG'
+  if (PROJECT_ASSET_MIME_TYPES[`.${extension}`] === 'image/jpeg') return 'JPG'
   return badges[kind] ?? (extension.slice(0, 6).toUpperCase() || 'FILE')
 }
