@@ -1,16 +1,12 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { BenchResult } from '../tests/benchmarks/BenchResult'
 import { buildApplication } from './steps/buildApplication'
+import { chooseFiles } from './steps/chooseFiles'
 import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 import { withVirtualDisplay } from './steps/virtualDisplay'
 
-const folder = join(projectFolder, 'tests', 'benchmarks')
-const wanted = process.argv.slice(2)
-const files = readdirSync(folder)
-  .filter((file) => file.endsWith('.bench.ts'))
-  .filter((file) => wanted.length === 0 || wanted.some((name) => file.includes(name)))
+const files = chooseFiles(['tests/benchmarks'], /\.bench\.ts$/, process.argv.slice(2))
 
 if (!ensureSystemTools('display', 'windowManager', 'keyboardTool')) process.exit(1)
 await buildApplication()
@@ -19,8 +15,8 @@ process.exit()
 
 async function runAll() {
   for (const file of files) {
-    console.log(`\n${file.replace('.bench.ts', '')}`)
-    const { bench } = (await import(join(folder, file))) as { bench: () => Promise<BenchResult[]> }
+    console.log(`\n${basename(file, '.bench.ts')}`)
+    const { bench } = (await import(join(projectFolder, file))) as { bench: () => Promise<BenchResult[]> }
     for (const result of await bench()) console.log(`  ${describe(result)}`)
   }
 }

@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs'
 import { buildApplication } from './steps/buildApplication'
+import { chooseFiles } from './steps/chooseFiles'
 import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 
@@ -7,7 +7,13 @@ const tsc = 'typescript/bin/tsc'
 const vitest = 'vitest/vitest.mjs'
 
 /** With names, only the tests in files of that name run, on a build of the present source. */
-const names = process.argv.slice(2)
+const values = process.argv.slice(2)
+/** Where the options of the test runner begin. */
+const end = values.findIndex((value) => value.startsWith('-'))
+const names = end < 0 ? values : values.slice(0, end)
+const options = values.slice(names.length)
+const folders = ['bridge', 'contracts', 'main', 'renderer', 'scripts', 'tests']
+const files = chooseFiles(folders, /\.(test|journey)\.ts$/, names)
 
 const build = async () => {
   await buildApplication()
@@ -23,13 +29,12 @@ const everything: Record<string, () => Promise<number>> = {
   journeys: () => runInWindows('--project', 'journeys'),
 }
 
-const isJourney = readdirSync('tests/journeys').some(
-  (file) => file.endsWith('.journey.ts') && names.some((name) => file.includes(name)),
-)
 const named = {
   build,
-  [names.join(', ')]: () =>
-    isJourney ? runInWindows(...names) : runPackage(vitest, ['run', '--project', 'unit', ...names]),
+  [values.join(' ')]: () =>
+    files.some((file) => file.endsWith('.journey.ts'))
+      ? runInWindows(...files, ...options)
+      : runPackage(vitest, ['run', ...files, ...options]),
 }
 
 async function runInWindows(...values: string[]): Promise<number> {
@@ -46,7 +51,7 @@ async function runInWindows(...values: string[]): Promise<number> {
 
 const times: string[] = []
 let status = 0
-for (const [name, run] of Object.entries(names.length > 0 ? named : everything)) {
+for (const [name, run] of Object.entries(values.length > 0 ? named : everything)) {
   console.log(`\n— ${name}`)
   const start = performance.now()
   const stageStatus = await run()

@@ -20,7 +20,7 @@ export function installPackages() {
   // After an interrupt everything is installed anew: npm would take half a package for a whole one.
   rmSync(marker, { force: true })
   if (!present.endsWith(packages)) {
-    console.log('Installing packages …')
+    console.log('Installing packages (one to two minutes the first time) …')
     const command = present.includes(` ${platform} ${arch} `) ? 'install' : 'ci'
     const status = runNpm([command, '--ignore-scripts'])
     if (status !== 0) process.exit(status)
