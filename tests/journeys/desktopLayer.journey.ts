@@ -256,6 +256,18 @@ test.each([
   expect(ended.stderr).toContain(reason)
 })
 
+test('a busy page that is loaded anew keeps its window', async () => {
+  // The engine asks only a page that somebody has used.
+  await page.mouse.click(20, 20)
+  await page.evaluate(() => {
+    const beBusy = () => {
+      for (const end = Date.now() + 2000; Date.now() < end; );
+    }
+    setTimeout(beBusy)
+  })
+  await page.reload()
+})
+
 test('a page can refuse that its window closes, and agree later', async () => {
   await page.evaluate(async () => {
     briskLoom.onImageEditorCloseRequest(() => document.body.append('asked'))

@@ -7,7 +7,7 @@ export interface CloseAnswers {
   readonly mayLeave: (address: string) => boolean
 }
 
-/** A navigation counts as the reason of a question that comes this soon after it. */
+/** A navigation counts as the reason of a question that comes this soon after the page could have asked it. */
 const REASON_MILLISECONDS = 1000
 
 /**
@@ -15,26 +15,33 @@ const REASON_MILLISECONDS = 1000
  * when the page goes elsewhere; only the navigation that is announced just before tells one from the other.
  */
 export function answerCloseQuestions(page: BrowserSession, mainFrame: string, answers: CloseAnswers): void {
-  const none = { address: '', time: Number.NEGATIVE_INFINITY }
-  let navigation = none
+  let navigation: { readonly address: string } | null = null
 
   const remember = ({ frameId, url, disposition }: Navigation) => {
     const staysHere = disposition !== undefined && disposition !== 'currentTab'
-    if (frameId === mainFrame && !staysHere) navigation = { address: url, time: performance.now() }
+    if (frameId !== mainFrame || staysHere) return
+    const announced = { address: url }
+    navigation = announced
+    const forget = () => {
+      if (navigation === announced) navigation = null
+    }
+    const startLimit = () => setTimeout(forget, REASON_MILLISECONDS).unref()
+    // A busy page asks late, however long its navigation has been waiting.
+    page.send('Runtime.evaluate', { expression: '0' }).then(startLimit, startLimit)
   }
   page.on('Page.frameRequestedNavigation', remember)
   page.on('Page.frameStartedNavigating', remember)
   page.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id === mainFrame) navigation = none
+    if (frame.id === mainFrame) navigation = null
   })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return
-    const isLeaving = performance.now() - navigation.time < REASON_MILLISECONDS
-    const accept = isLeaving && answers.mayLeave(navigation.address)
-    navigation = none
+    const reason = navigation
+    navigation = null
+    const accept = reason !== null && answers.mayLeave(reason.address)
     // It fails only when the page is gone, and the question with it.
     void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
-    if (!isLeaving) answers.askToClose()
+    if (!reason) answers.askToClose()
   })
 }
 
