@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useLayoutEffect, useMemo } from 'react'
+import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { createElementActions } from '../canvascore/actions/elementActions'
 import { createDesktopFileElements } from '../canvascore/projection/createDesktopFileElements'
@@ -93,7 +94,7 @@ function OpenSpace({ project, SpaceView }: OpenSpaceProps) {
         projectFileCounts={fileCounts}
         elements={elements}
         // The first scan of a space has nothing to load while it counts, and is about to show files from then on.
-        loading={isScanning && isScanShown ? scanJob.phase !== 'counting' : isLoading}
+        loading={isScanning && isScanShown ? !isCounting(scanJob) : isLoading}
         directoryPending={isPartial}
         openingProjectId={openingProjectId}
         scanning={isScanning}
@@ -116,6 +117,11 @@ function OpenSpace({ project, SpaceView }: OpenSpaceProps) {
       {isDirectoryMissing && <MissingFolderBanner projectId={id} />}
     </>
   )
+}
+
+/** Most folders are counted before anybody could read so. */
+function isCounting({ phase, countedFileCount }: ScanJobSummary): boolean {
+  return phase === 'counting' && countedFileCount > 0
 }
 
 function Messages() {

@@ -26,6 +26,8 @@ export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedF
   const sortKey = useStore(fileManagerStore, ({ preference }) => preference.key)
   const direction = useStore(fileManagerStore, ({ preference }) => preference.direction)
   const [ready, setReady] = useState<SortedFiles>({ elements, sortKey, direction })
+  // Nothing is there that could stay meanwhile.
+  if (ready.elements.length === 0 && elements.length > 0) setReady({ elements, sortKey, direction })
   useEffect(() => {
     const waiting = new AbortController()
     prepareSortedEntries(elements, sortKey, waiting.signal).then(

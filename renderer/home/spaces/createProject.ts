@@ -4,7 +4,7 @@ import { appStore, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { abortOtherReads } from '../data/spaceSnapshots'
 import { createErrorNotice } from '../messages/showMessage'
-import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
+import { hasBeenScanned, startScan } from '../scanning/startScan'
 import { beginOpening, showSpace } from './openProject'
 
 /** What the library says when a folder cannot become a space. */
@@ -35,14 +35,14 @@ export async function createProject(): Promise<void> {
     if (canceled || !path) return
     const project = await desktopApi.createProject({ name: folderName(path), sourceDirectory: path })
     showScan(project.id, !hasBeenScanned(project.id))
-    // A moment later the view can say at once what it waits for.
-    const hasStarted = await startScan(project.id)
-    beginOpening()
+    // The folder is read while the page makes the view.
+    const starting = startScan(project.id)
+    const isLatest = beginOpening()
     abortOtherReads(project.id)
     const others = appStore.getState().projects.filter(({ id }) => id !== project.id)
-    showSpace(project, { projects: [project, ...others], isPartial: true })
-    if (!hasStarted) void checkDirectory(project.id)
-    void loadProjectData(project.id)
+    showSpace(project, { projects: [project, ...others], isPartial: true, isLoading: true })
+    await starting
+    if (isLatest()) void loadProjectData(project.id)
   } catch (error) {
     creationError.show(describeCreationError(error))
   } finally {
