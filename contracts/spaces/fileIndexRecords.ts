@@ -16,6 +16,8 @@ export const projectFileSchema = z.object({
   contentHash: z.nullable(contentHashSchema),
   width: z.optional(integer(1)),
   height: z.optional(integer(1)),
+  /** Address of the small picture that a camera has put into its photo: shown until the photo has been hashed. */
+  stamp: z.optional(z.string()),
 })
 export type ProjectFile = z.infer<typeof projectFileSchema>
 

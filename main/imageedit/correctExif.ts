@@ -1,4 +1,5 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+import { readTiff } from '../library/pictures/readTiff'
 
 /** Not in every format. */
 const HEADER = 'Exif\0\0'
@@ -17,25 +18,12 @@ const THUMBNAIL_LENGTH = 0x0202
 export function correctExif(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
   const exif = Buffer.from(sourceExif)
   const tiff = exif.subarray(exif.toString('latin1', 0, HEADER.length) === HEADER ? HEADER.length : 0)
-  const isLittle = tiff.toString('latin1', 0, 2) === 'II'
-  const read16 = (place: number) => (isLittle ? tiff.readUInt16LE(place) : tiff.readUInt16BE(place))
-  const read32 = (place: number) => (isLittle ? tiff.readUInt32LE(place) : tiff.readUInt32BE(place))
+  const { isLittle, isShort, read32, readDirectory } = readTiff(tiff)
   const write32 = (value: number, place: number) =>
     isLittle ? tiff.writeUInt32LE(value, place) : tiff.writeUInt32BE(value, place)
-  /** Where the value of each entry lies, and behind them all where the next directory is told. */
-  const readDirectory = (directory: number) => {
-    const count = read16(directory)
-    const entries = Array.from({ length: count }, (_, index) => directory + 2 + index * 12)
-    return {
-      values: new Map(entries.map((entry) => [read16(entry), entry + 8])),
-      next: directory + 2 + count * 12,
-    }
-  }
-  /** Short numbers lie in the first half of their place. */
   const writeNumber = (value: number, place: number | undefined) => {
     if (place === undefined) return
-    const isShort = read16(place - 6) === 3
-    if (!isShort) write32(value, place)
+    if (!isShort(place)) write32(value, place)
     else if (isLittle) tiff.writeUInt16LE(value, place)
     else tiff.writeUInt16BE(value, place)
   }

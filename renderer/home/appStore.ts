@@ -83,9 +83,9 @@ export function isBeingScanned(projectId: string): boolean {
   return appStore.getState().scanJobs.get(projectId)?.status === 'running'
 }
 
-/** Files are shown as soon as their content is known. */
+/** Files are shown as soon as their content is known, and photos with a stamp before. */
 export function showsFiles(): boolean {
-  return appStore.getState().files.some((file) => file.contentHash)
+  return appStore.getState().files.some((file) => file.contentHash ?? file.stamp)
 }
 
 export function setFileCount(projectId: string, count: number): void {

@@ -10,6 +10,7 @@ import { makePhotos } from './makePhotos'
 import { runScans } from './runScans'
 
 const PHOTOS = 2000
+const BARE_PHOTOS = 400
 const ON_SCREEN = 30
 
 /** How long somebody waits for the pictures of a new space, and what its scan takes of memory. */
@@ -17,6 +18,8 @@ export async function bench(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'briskloom-screen-'))
   const photos = join(folder, 'photos')
   await makePhotos(photos, PHOTOS)
+  const barePhotos = join(folder, 'bare')
+  await makePhotos(barePhotos, BARE_PHOTOS, false)
   const few = join(folder, 'few')
   mkdirSync(few)
   const names = readdirSync(photos).sort(compareNames).slice(-ON_SCREEN)
@@ -30,21 +33,24 @@ export async function bench(): Promise<BenchResult[]> {
     application.answerDialogs(null, photos)
     await createSpace.click()
     await wait(2000)
-    const start = performance.now()
-    await createSpace.click()
-    await page.waitForFunction(isScreenFull, undefined, { polling: 'raf' })
-    const time = performance.now() - start
+    const timeFirstScreen = async () => {
+      const start = performance.now()
+      await createSpace.click()
+      await page.waitForFunction(isScreenFull, undefined, { polling: 'raf' })
+      return performance.now() - start
+    }
+    const time = await timeFirstScreen()
     const memory = await watchMemory(page, application.process.pid ?? 0)
+    await page.getByRole('button', { name: '返回首页' }).click()
+    application.answerDialogs(barePhotos)
+    const bareTime = await timeFirstScreen()
+    const yardstick = {
+      name: `hashing and drawing ${ON_SCREEN} of them alone`,
+      value: alone?.milliseconds ?? 0,
+    }
     return [
-      {
-        name: `First screen of a new space of ${PHOTOS} photos`,
-        value: time,
-        unit: 'ms',
-        yardstick: {
-          name: `hashing and drawing ${ON_SCREEN} of them alone`,
-          value: alone?.milliseconds ?? 0,
-        },
-      },
+      { name: `First screen of a new space of ${PHOTOS} photos`, value: time, unit: 'ms', yardstick },
+      { name: 'The same of photos without a stamp', value: bareTime, unit: 'ms', yardstick },
       { name: 'Most memory of the main process during the scan', value: memory.main, unit: 'MB' },
       { name: 'Most memory of its processes for scan and pictures', value: memory.children, unit: 'MB' },
     ]

@@ -15,6 +15,7 @@ import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
+import { addStamp } from '../../../tests/samples/addStamp'
 import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibrary'
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { pathExists } from '../contents/installTemporaryFile'
@@ -120,6 +121,29 @@ test('pictures get their upright size and a thumbnail; a broken one fails alone'
   rmSync(thumbnailPath)
   await scan()
   expect(await pathExists(thumbnailPath)).toBe(true)
+})
+
+test('the first photos of a new space show what their cameras put into them, until one has nothing', async () => {
+  const photo = await drawPicture(60, 40, 'red').jpeg().toBuffer()
+  const stamped = addStamp(photo, await drawPicture(15, 10, 'red').jpeg().toBuffer(), { orientation: 6 })
+  const listStamped = (events: readonly ScanProgressEvent[]) =>
+    events.flatMap(({ firstFiles = [] }) => firstFiles.filter(({ stamp }) => stamp))
+  // The newest first.
+  for (const [name, content] of Object.entries({
+    'a.jpg': stamped,
+    'b.jpg': photo,
+    'c.jpg': stamped,
+    'd.jpg': stamped,
+  })) {
+    write(name, content)
+    utimesSync(inSpace(name), new Date(), new Date(Date.UTC(2026, 0, name.charCodeAt(0) - 90)))
+  }
+  const found = listStamped(await library.scan(project))
+  expect(found.map(({ relativePath }) => relativePath)).toEqual(['d.jpg', 'c.jpg'])
+  expect(found[0]).toMatchObject({ id: fileAt('d.jpg')?.id, contentHash: null, width: 40, height: 60 })
+  expect(fileAt('d.jpg')).toMatchObject({ contentHash: expect.any(String), width: 40, height: 60 })
+  write('e.jpg', stamped)
+  expect(listStamped(await library.scan(project))).toEqual([])
 })
 
 test('a picture that could not be drawn is tried again only once it has changed', async () => {

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
+import { homedir } from 'node:os'
 import { setImmediate } from 'node:timers/promises'
 import { sendEvent } from '../../../contracts/channels'
 import type { MessageKey } from '../../../contracts/language/english'
@@ -77,6 +78,8 @@ export class ScanJobService {
   /** Starts the processes that a new space needs, while its folder is being chosen. */
   prepare(): void {
     pictureProcesses.warmUp()
+    // Its drive is nearly always the one of the chosen folder.
+    folderProcesses.ask('findFolder', homedir()).catch(() => {})
     if (this.#spareWorker?.connected) return
     this.#spareWorker = startProcess('scanWorker', import.meta.url)
     this.#spareWorker.unref()
@@ -198,6 +201,8 @@ export class ScanJobService {
           return this.#report(job, message)
         case 'indexComplete':
           return await this.#finishListing(job, message)
+        case 'stamps':
+          return this.#report(job, message, job.recorder.recordStamped(message))
         case 'thumbnailBatch':
           return this.#report(job, message, job.recorder.recordHashed(message))
         case 'diskNumbers':

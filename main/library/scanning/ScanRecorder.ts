@@ -83,6 +83,16 @@ export class ScanRecorder {
     yield* this.#files.removeUnlisted(this.#projectId, this.#listedPaths, this.#knownFiles, unreadPaths)
   }
 
+  /** Answers the records of a new space's first photos, to be shown before they have been read. */
+  recordStamped({ stampedFiles }: ScanWorkerMessage & { type: 'stamps' }): FirstRecords {
+    this.recordListed(stampedFiles)
+    const firstFiles = stampedFiles.flatMap(({ relativePath, width, height, address }) => {
+      const file = this.#files.getByRelativePath(this.#projectId, relativePath)
+      return file && !file.contentHash ? { ...file, width, height, stamp: address } : []
+    })
+    return { firstFiles }
+  }
+
   /** Answers the records of a new space's first files. */
   recordHashed({
     files,

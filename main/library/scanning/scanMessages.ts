@@ -1,6 +1,7 @@
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
 import type { PictureTask } from '../pictures/pictureWorker'
+import type { Stamp } from '../pictures/readStamp'
 
 /** The space's index as it stood when the scan began, by path. */
 export type KnownFiles = ReadonlyMap<string, FileIndexEntry>
@@ -44,6 +45,9 @@ export type UnreadableFile = FileState & { readonly relativePath: string }
 /** A picture that a scan wants to be worked on. */
 export type PictureRequest = { readonly type: 'picture' } & PictureTask
 
+/** A photo that shows its stamp until it has been drawn. */
+export type StampedFile = ScannedFile & Stamp
+
 /**
  * What a scan reports, in this order. Of files that are as the library knows them, only the number is told. Counts are
  * totals since the start.
@@ -57,6 +61,8 @@ export type ScanWorkerMessage =
   | { readonly type: 'count'; readonly totalFileCount: number; readonly totalSupportedFileCount: number }
   /** What the index held, when the scan began, of the files that are told or gone. */
   | { readonly type: 'knownFiles'; readonly files: readonly FileIndexEntry[] }
+  /** Only of a new space: its first screen doesn't wait for the index. */
+  | { readonly type: 'stamps'; readonly stampedFiles: readonly StampedFile[] }
   | ({
       readonly type: 'batch'
       readonly files: readonly ScannedFile[]

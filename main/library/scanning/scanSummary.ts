@@ -65,6 +65,7 @@ export function advanceSummary(summary: ScanJobSummary, message: ScanWorkerMessa
       return { ...summary, phase: 'generating-previews', thumbnailProcessedCount, failedCount }
     }
     case 'knownFiles':
+    case 'stamps':
     case 'diskNumbers':
       return summary
     case 'complete': {

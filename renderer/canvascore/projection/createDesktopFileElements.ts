@@ -136,10 +136,10 @@ export function rememberProjection(projectId: string, projection: Projection) {
   if (oldest !== undefined && projections.size > MOST_PROJECTIONS) projections.delete(oldest)
 }
 
-/** Files that the scan has not hashed yet wait, and files that only serve another never show on their own. */
+/** Files without a stamp wait until the scan has hashed them, and files that only serve another never show on their own. */
 function isShown(file: ProjectFile, includeUnpreviewed: boolean): boolean {
   const path = file.relativePath
-  if (!file.contentHash) return false
+  if (!file.contentHash) return file.stamp !== undefined
   if (!isRasterFile(path)) return !isCanvasResourceDependency(path)
   return includeUnpreviewed || hasRasterPreview(file) || isCameraFile(path)
 }

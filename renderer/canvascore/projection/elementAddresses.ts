@@ -19,7 +19,7 @@ import { filePlaceholderDataUrl } from './filePlaceholder'
 /** What a file in its present state shows as its picture. */
 export function originalAssetUrl(projectId: string, file: ProjectFile): string {
   const path = file.relativePath
-  if (!file.contentHash) return ''
+  if (!file.contentHash) return file.stamp ? assetUrl(projectId, file, 'original') : ''
   if (isRasterFile(path)) {
     if (isPsdFile(path)) return assetUrl(projectId, file, 'preview')
     const isShown = hasRasterPreview(file) || fileExtension(path) === 'gif'
@@ -31,6 +31,7 @@ export function originalAssetUrl(projectId: string, file: ProjectFile): string {
 /** What thumbnails and previews of a file in its present state are drawn from. */
 export function currentPreviewUrl(projectId: string, file: ProjectFile): string {
   const path = file.relativePath
+  if (file.stamp) return file.stamp
   if (isRasterFile(path)) return assetUrl(projectId, file, 'canvas')
   if (isAudioFile(path)) return assetUrl(projectId, file, 'original', 'audio')
   if (isModelFile(path)) return assetUrl(projectId, file, 'original', 'model')

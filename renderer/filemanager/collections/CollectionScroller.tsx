@@ -10,7 +10,7 @@ import type { FileManagerGroup } from '../entries/groupFileManagerEntries'
 import { fileManagerStore } from '../fileManagerStore'
 import { FileManagerCard } from '../items/FileManagerCard'
 import { FileManagerListRow } from '../items/FileManagerListRow'
-import { getFileManagerThumbnailSource } from '../items/thumbnailSource'
+import { getFileManagerThumbnailSource, isStamp } from '../items/thumbnailSource'
 import { thumbnailPool } from '../thumbnails/ThumbnailPool'
 import './CollectionScroller.css'
 import {
@@ -140,7 +140,8 @@ function useReadAhead(
         cells.flatMap(({ entry: { item }, height }) => {
           // Videos are no pictures, and would be fetched whole.
           if (isVideoFile(getAssetKindSource(item))) return []
-          return getFileManagerThumbnailSource(item, isList ? undefined : height, isList) ?? []
+          const source = getFileManagerThumbnailSource(item, isList ? undefined : height, isList)
+          return source && !isStamp(source) ? source : []
         }),
       )
     const ahead: CollectionRow[] = []

@@ -38,6 +38,11 @@ export function isStandIn(source: string | undefined): boolean {
   return source?.startsWith('data:image/svg+xml') ?? false
 }
 
+/** The small picture that a photo's camera has put into it: the address holds all of it. */
+export function isStamp(source: string): boolean {
+  return source.startsWith('data:image/jpeg')
+}
+
 /** What to try when a picture fails: another size of it, or the file itself. */
 export function getFileManagerThumbnailFallback(source: string, elementSource: string): string | undefined {
   if (!isAssetAddress(source)) return elementSource && elementSource !== source ? elementSource : undefined

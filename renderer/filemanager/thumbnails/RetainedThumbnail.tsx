@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useLatest } from '../../shell/kit/useLatest'
+import { isStamp } from '../items/thumbnailSource'
 import { thumbnailPool } from './ThumbnailPool'
 
 export interface RetainedThumbnailProps {
@@ -23,15 +24,20 @@ export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnail
       preview.className = 'file-manager-thumbnail-image file-manager-thumbnail-preview-canvas'
       if (thumbnailPool.cache.paintPreview(source, preview)) place.append(preview)
     }
+    if (isStamp(source)) {
+      const image = document.createElement('img')
+      showImage(place, image)
+      image.decoding = 'sync'
+      image.onerror = () => latest.current.onError()
+      image.src = source
+      return
+    }
     let hasArrived = false
     const release = thumbnailPool.acquire(
       source,
       (image) => {
         hasArrived = true
-        image.alt = ''
-        image.draggable = false
-        image.className = 'file-manager-thumbnail-image'
-        place.replaceChildren(image)
+        showImage(place, image)
         releaseLast.current?.()
         releaseLast.current = undefined
         latest.current.onLoad(image)
@@ -46,4 +52,11 @@ export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnail
   useLayoutEffect(() => () => releaseLast.current?.(), [])
 
   return <span ref={host} className="file-manager-thumbnail-host" />
+}
+
+function showImage(place: HTMLElement, image: HTMLImageElement): void {
+  image.alt = ''
+  image.draggable = false
+  image.className = 'file-manager-thumbnail-image'
+  place.replaceChildren(image)
 }
