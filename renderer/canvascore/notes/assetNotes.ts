@@ -32,14 +32,35 @@ export function adoptAssetNote(projectId: string, assetId: string, note: string)
 
 /** The note as it is now, also while another window changes it. */
 export function useAssetNote(projectId: string, assetId: string): string {
-  return useSyncExternalStore(followNotes, () => readAssetNote(projectId, assetId))
+  const key = noteKey(projectId, assetId)
+  return useSyncExternalStore(followNotes, () => readShownNote(key))
+}
+
+/** Notes that views have read, by key: asking the storage for every picture that is drawn would take too long. */
+const shownNotes = new Map<string, string>()
+const listeners = new Set<() => void>()
+
+function readShownNote(key: string): string {
+  const note = shownNotes.get(key) ?? readStoredText(key) ?? ''
+  shownNotes.set(key, note)
+  return note
 }
 
 function followNotes(listener: () => void): () => void {
-  window.addEventListener(CHANGE_EVENT, listener)
-  window.addEventListener('storage', listener)
-  return () => {
-    window.removeEventListener(CHANGE_EVENT, listener)
-    window.removeEventListener('storage', listener)
+  if (listeners.size === 0) {
+    // Nobody has heard of changes until now.
+    shownNotes.clear()
+    for (const event of [CHANGE_EVENT, 'storage']) window.addEventListener(event, hearChange)
   }
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+    if (listeners.size > 0) return
+    for (const event of [CHANGE_EVENT, 'storage']) window.removeEventListener(event, hearChange)
+  }
+}
+
+function hearChange(): void {
+  shownNotes.clear()
+  for (const listener of listeners) listener()
 }
