@@ -7,31 +7,15 @@ import { showError, showMessage } from './messages/showMessage'
 export async function loadAtStart(): Promise<void> {
   try {
     const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
-    const projectIds = projects.map(({ id }) => id)
     // With their pictures known, the first cards have their shapes from the first moment. The home screen reads the rest.
-    const [counts] = await Promise.all([
-      Promise.all(projectIds.map(readFileCount)),
-      readProjectPreviews(projectIds.slice(0, FIRST_CARDS)),
-    ])
+    await readProjectPreviews(projects.slice(0, FIRST_CARDS).map(({ id }) => id))
     if (status.platform === 'darwin') await clearNativeControls()
-    appStore.setState({
-      status,
-      projects,
-      projectsLoaded: true,
-      fileCounts: new Map(projectIds.map((id, index) => [id, counts[index] ?? 0])),
-    })
+    appStore.setState({ status, projects, projectsLoaded: true })
     if (status.recoveredFromUnexpectedExit) showMessage('检测到上次异常退出，空间数据已自动恢复')
   } catch {
     appStore.setState({ projectsLoaded: true })
     showError('本地空间读取失败，请重新打开应用')
   }
-}
-
-function readFileCount(projectId: string): Promise<number> {
-  return desktopApi.getProjectIndexSummary(projectId).then(
-    ({ fileCount }) => fileCount,
-    () => 0,
-  )
 }
 
 /** The desktop shell can draw a button and cards of its own; this window draws them itself. */

@@ -33,8 +33,16 @@ export function HomeScreen() {
   const cards = useSpaceCards()
   useEffect(() => {
     if (!projectsLoaded) return
-    void readProjectPreviews(projects.map(({ id }) => id))
-    return warmSpaces()
+    let hasLeft = false
+    let stopWarming = () => {}
+    // The cards come first; with them it is known which space is the largest.
+    void readProjectPreviews(projects.map(({ id }) => id)).then(() => {
+      if (!hasLeft) stopWarming = warmSpaces()
+    })
+    return () => {
+      hasLeft = true
+      stopWarming()
+    }
   }, [projects, projectsLoaded])
 
   return (

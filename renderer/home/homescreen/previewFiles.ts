@@ -15,27 +15,30 @@ export function getPreviewAddress(file: ProjectFile): string {
 
 /** As many cards as a window shows at first. */
 export const FIRST_CARDS = 12
+const CARDS_TOGETHER = 4
 
 /**
- * Finds a picture for these spaces' cards. Some cards at a time: the main process answers other questions in between,
- * such as those for the first cards' pictures.
+ * Finds a picture for these spaces' cards, and how many files they hold where that isn't known. A few cards at a time:
+ * the main process answers other questions in between, such as those for the first cards' pictures.
  */
 export async function readProjectPreviews(projectIds: readonly string[]): Promise<void> {
-  for (let first = 0; first < projectIds.length; first += FIRST_CARDS) {
-    await readPreviewsTogether(projectIds.slice(first, first + FIRST_CARDS))
+  for (let first = 0; first < projectIds.length; first += CARDS_TOGETHER) {
+    await readPreviewsTogether(projectIds.slice(first, first + CARDS_TOGETHER))
   }
 }
 
-/** All change together, since cards take the shape of their pictures. */
 async function readPreviewsTogether(projectIds: readonly string[]): Promise<void> {
   await Promise.allSettled(projectIds.map(requestProjectInitialFiles))
-  appStore.setState(({ previewFiles }) => {
-    const found = new Map(previewFiles)
+  appStore.setState((state) => {
+    const previewFiles = new Map(state.previewFiles)
+    const fileCounts = new Map(state.fileCounts)
     for (const id of projectIds) {
       // A space that has changed meanwhile is read again by whoever noticed that.
       const initial = getFreshInitialFiles(id)
-      if (initial) found.set(id, findPreviewFile(initial.files))
+      if (!initial) continue
+      previewFiles.set(id, findPreviewFile(initial.files))
+      if (!fileCounts.has(id)) fileCounts.set(id, initial.fileCount)
     }
-    return { previewFiles: found }
+    return { previewFiles, fileCounts }
   })
 }
