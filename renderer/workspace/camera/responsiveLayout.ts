@@ -2,10 +2,10 @@ import { showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
 import { followLayoutMove } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
-import { canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
+import { type CanvasDocument, canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/drawing/renderWindow'
 import { canvasInteraction } from '../../canvas/interaction/canvasInteraction'
-import type { Box } from '../../canvascore/layout/bounds'
+import { type Box, getBounds } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import { layOutView, measureImage, readBoardArea } from '../arranging/showView'
 import { isElementInFolderScope } from '../folders/folderScope'
@@ -31,6 +31,7 @@ export function followLayout(): () => void {
         const images = now.elements.filter((element) => isElementInFolderScope(element, now.activeFolderPath))
         showHead(images, readBoardArea(), canvasCamera.getState().live.scale)
       }
+      if (now.files !== before.files) stayWithView(before, now)
       if (now.files !== before.files || now.removedIds !== before.removedIds) moveInFrame(layOut)
     }),
     canvasCamera.subscribe((now, before) => {
@@ -87,6 +88,17 @@ async function layOut(): Promise<void> {
   if (!hasMoved && !isAsked && isInView(images)) return
   if (hasMoved) placeElements(places, { recordHistory: false })
   setViewportImmediate(followLayoutMove(live, images, places, readBoardArea()))
+}
+
+/** Files that come push others down at once. Further down than the head, the view goes with them. */
+function stayWithView(before: CanvasDocument, { elements, activeFolderPath }: CanvasDocument) {
+  const { live } = canvasCamera.getState()
+  const images = before.elements.filter((element) => isElementInFolderScope(element, activeFolderPath))
+  const top = getBounds(images)?.top ?? 0
+  if (live.y + top * live.scale >= 0 || !isInView(images)) return
+  const places = new Map(elements.map((element) => [element.id, element]))
+  const { y } = followLayoutMove(live, images, places, readBoardArea())
+  if (Math.abs(y - live.y) > UNSEEN_MOVE) setViewportImmediate({ ...live, y })
 }
 
 function isHeld(): boolean {
