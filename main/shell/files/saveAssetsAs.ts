@@ -1,4 +1,4 @@
-import { realpath, rename, stat } from 'node:fs/promises'
+import { realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type {
   SaveAssetAsResult,
@@ -17,8 +17,8 @@ import { copyContent } from './copyContent'
 import { findCompanions } from './findCompanions'
 import { resolveFileInside, type SourceFileRequest } from './resolveSourceFile'
 import { saveInOwnFolder } from './saveInOwnFolder'
+import { writeChosenFile } from './writeChosenFile'
 
-/** The dialog asks by itself before a file is replaced. */
 export async function saveAssetAs(
   dependencies: IpcHandlerDependencies,
   request: SourceFileRequest,
@@ -38,19 +38,11 @@ export async function saveAssetAs(
   }
   const replacedFile = await realpath(chosenPath).catch(() => null)
   if (replacedFile !== content) {
-    await noteCopiesInto(dependencies.userDataPath, dirname(chosenPath), () =>
-      replaceByCopy(source, content, chosenPath),
+    await writeChosenFile(dependencies.userDataPath, chosenPath, (temporaryPath) =>
+      copyContent(source, content, temporaryPath),
     )
   }
   return { saved: true, fileName: basename(chosenPath) }
-}
-
-/** Writes the copy aside first: a disk that fills up must not cost the file that was to be replaced. */
-async function replaceByCopy(source: string, content: string, target: string): Promise<void> {
-  await withTemporaryFile(join(dirname(target), '.briskloom-copy-'), async (temporaryPath) => {
-    await copyContent(source, content, temporaryPath)
-    await rename(temporaryPath, target)
-  })
 }
 
 /**
