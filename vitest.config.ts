@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { PATIENCE_MILLISECONDS } from './tests/journeys/patience.ts'
+import { PATIENCE_MILLISECONDS } from './tests/journeys/patience'
 
 const everywhere = ['**/node_modules/**', 'dist/**']
 

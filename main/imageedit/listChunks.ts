@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 
 /** How PNG and WebP files begin, and what the eight bytes before each chunk say. */
-export const layouts = {
+export const chunkLayouts = {
   png: {
     start: 8,
     read: (head: Buffer) => ({ name: head.toString('latin1', 4), bytes: head.readUInt32BE(0) + 12 }),
@@ -16,8 +16,8 @@ export const layouts = {
 }
 
 /** The names of a picture's chunks, which tell what the image library doesn't. */
-export async function* listChunks(path: string, format: keyof typeof layouts): AsyncGenerator<string> {
-  const { start, read } = layouts[format]
+export async function* listChunks(path: string, format: keyof typeof chunkLayouts): AsyncGenerator<string> {
+  const { start, read } = chunkLayouts[format]
   const file = await open(path)
   try {
     const head = Buffer.alloc(8)

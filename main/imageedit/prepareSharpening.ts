@@ -24,9 +24,9 @@ export function prepareSharpening(
     Math.round(255 * sharpenDifference(sharpening, (step - LARGEST) / LARGEST)),
   )
   return (pixels) => {
-    const rowBytes = width * channels
-    const height = pixels.length / rowBytes
-    const rowPixels = (index: number) => pixels.subarray(index * rowBytes, (index + 1) * rowBytes)
+    const rowLevels = width * channels
+    const height = pixels.length / rowLevels
+    const rowPixels = (index: number) => pixels.subarray(index * rowLevels, (index + 1) * rowLevels)
     for (let ahead = -BLUR_REACH; ahead < height + BLUR_REACH; ahead++) {
       // Beyond the picture its edge goes on.
       const next = rowPixels(Math.min(height - 1, Math.max(0, ahead)))

@@ -1,5 +1,5 @@
 import { crc32 } from 'node:zlib'
-import { layouts } from './listChunks'
+import { chunkLayouts } from './listChunks'
 
 const HEADER = 'Exif\0\0'
 
@@ -21,7 +21,7 @@ const makeChunk = {
 /** Puts data in the place of what the image library has written: it takes only single texts. */
 export function replaceExif(picture: Buffer, format: keyof typeof makeChunk, exif: Buffer): Buffer {
   const data = exif.toString('latin1', 0, HEADER.length) === HEADER ? exif.subarray(HEADER.length) : exif
-  const { start, read } = layouts[format]
+  const { start, read } = chunkLayouts[format]
   const parts = [picture.subarray(0, start)]
   for (let place = start; place + 8 <= picture.length; ) {
     const { name, bytes } = read(picture.subarray(place, place + 8))

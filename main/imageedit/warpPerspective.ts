@@ -19,7 +19,7 @@ export function warpPerspective(
   target: Levels,
 ): void {
   const { data, width, height, channels } = canvas
-  const rowBytes = width * channels
+  const rowLevels = width * channels
   const lastX = width - 1
   const lastY = height - 1
   const rows = target.length / channels / crop.width
@@ -40,9 +40,9 @@ export function warpPerspective(
         y += stepY
         const left = sourceX >> 12
         const top = sourceY >> 12
-        const first = top * rowBytes + left * channels
+        const first = top * rowLevels + left * channels
         const second = left < lastX ? first + channels : first
-        const below = top < lastY ? rowBytes : 0
+        const below = top < lastY ? rowLevels : 0
         const third = first + below
         const fourth = second + below
         const shareX = (sourceX >> 4) & 255

@@ -61,7 +61,7 @@ export function groupEntries(entries: readonly OrganizeEntry[]): Map<string, Org
 }
 
 /** Between a block and the next, so that their frames stand apart. */
-export function getFolderBlockGap(isFramed: boolean): number {
+function getFolderBlockGap(isFramed: boolean): number {
   const spaceBelow = isFramed ? FOLDER_FRAME_BOTTOM_SPACE + FOLDER_FRAME_GAP : CANVAS_NODE_ROW_GAP
   return spaceBelow + FOLDER_FRAME_TOP_SPACE
 }

@@ -131,7 +131,7 @@ export function getCanvasBlockPath(
 }
 
 /** The path of the generated group that holds an element, whatever folder it lies in. */
-export function getCanvasGeneratedGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
+function getCanvasGeneratedGroupPath(element: CanvasImageElement, groupKey: CanvasGroupKey): string {
   if (groupKey === 'none') return getCanvasFolderPath(element)
   const { prefix, getKey } = groupings[groupKey]
   return prefix + getKey(element)
