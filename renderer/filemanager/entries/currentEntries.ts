@@ -28,14 +28,16 @@ export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedF
   const [ready, setReady] = useState<SortedFiles>({ elements, sortKey, direction })
   // Nothing is there that could stay meanwhile.
   if (ready.elements.length === 0 && elements.length > 0) setReady({ elements, sortKey, direction })
+  const isReady = ready.elements === elements && ready.sortKey === sortKey && ready.direction === direction
   useEffect(() => {
+    if (isReady) return
     const waiting = new AbortController()
     prepareSortedEntries(elements, sortKey, waiting.signal).then(
       () => startTransition(() => setReady({ elements, sortKey, direction })),
       () => {}, // A newer list or order has come.
     )
     return () => waiting.abort()
-  }, [elements, sortKey, direction])
+  }, [isReady, elements, sortKey, direction])
   return ready
 }
 

@@ -44,6 +44,7 @@ export function Scrollbar() {
       lastTop = top
       frame ||= requestAnimationFrame(draw)
     }
+    // Also draws it for the first time, once the page has been laid out anyway.
     const resizes = new ResizeObserver(follow)
     resizes.observe(bar)
     const listening = new AbortController()
@@ -54,7 +55,6 @@ export function Scrollbar() {
     }
     window.addEventListener('pointermove', revealOverFiles, { passive: true, signal: listening.signal })
     const unsubscribe = scrollSource.subscribe(follow)
-    draw()
     return () => {
       unsubscribe()
       listening.abort()
