@@ -5,9 +5,9 @@ export const compareNames: (one: string, other: string) => number = collator.com
 
 /** Of files in a space, as the gallery shows them unless the user has chosen another order. */
 export function compareNewestFirst(
-  one: { readonly createdAt: string; readonly name: string },
-  other: { readonly createdAt: string; readonly name: string },
+  one: { readonly modifiedAt: string; readonly name: string },
+  other: { readonly modifiedAt: string; readonly name: string },
 ): number {
-  if (one.createdAt !== other.createdAt) return one.createdAt < other.createdAt ? 1 : -1
+  if (one.modifiedAt !== other.modifiedAt) return one.modifiedAt < other.modifiedAt ? 1 : -1
   return compareNames(other.name, one.name)
 }

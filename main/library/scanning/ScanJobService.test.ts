@@ -128,12 +128,12 @@ test('the first photos of a new space show what their cameras put into them, unt
   const stamped = addStamp(photo, await drawPicture(15, 10, 'red').jpeg().toBuffer(), { orientation: 6 })
   const listStamped = (events: readonly ScanProgressEvent[]) =>
     events.flatMap(({ firstFiles = [] }) => firstFiles.filter(({ stamp }) => stamp))
-  // The newest first.
+  // The last taken comes first, in whatever order they were copied.
   for (const [name, content] of Object.entries({
-    'a.jpg': stamped,
-    'b.jpg': photo,
-    'c.jpg': stamped,
     'd.jpg': stamped,
+    'c.jpg': stamped,
+    'b.jpg': photo,
+    'a.jpg': stamped,
   })) {
     write(name, content)
     utimesSync(inSpace(name), new Date(), new Date(Date.UTC(2026, 0, name.charCodeAt(0) - 90)))
