@@ -21,11 +21,18 @@ const places = new Map(before.map(({ id }, index) => [id, box(0, index * 200, 10
 const head = { x: 770, y: 96 }
 
 test.each([
-  ['at the head', { x: 300, y: 20 }, head],
+  ['at the head', { x: 670, y: 20 }, { x: 770, y: 20 }],
+  ['beside the head', { x: 300, y: 20 }, { x: 300, y: 20 }],
   ['further down', { x: 670, y: -800 }, { x: 770, y: -2000 }],
   ['at the end', { x: 670, y: -1500 }, { x: 770, y: -3300 }],
   ['far below all', { x: 0, y: -90_000 }, { x: 770, y: -3850 }],
   ['far above all', { x: 0, y: 90_000 }, head],
 ])('when pictures are laid out anew, a camera %s stays with them', (_, { x, y }, expected) => {
   expect(followLayoutMove({ x, y, scale: 1 }, before, places, area)).toEqual({ ...expected, scale: 1 })
+})
+
+test('a picture that is looked at closely stays there when others push it away', () => {
+  const pushed = new Map(before.map(({ id, x, y }) => [id, box(x + 200, y + 300, 100, 100)]))
+  const live = { x: -1000, y: -2000, scale: 8 }
+  expect(followLayoutMove(live, before, pushed, area)).toEqual({ x: -2600, y: -4400, scale: 8 })
 })

@@ -46,33 +46,51 @@ export function getOrganizedViewport(
 }
 
 /**
- * The camera for pictures that a layout moves: still at their head when that was in view, or else with the picture from
- * the middle of the view where it was.
+ * The camera for pictures that have got other places: the head of the board stays where it was in view, or else the picture
+ * in the middle of the view. A board that has been moved aside stays there until it gets other room.
  */
 export function followLayoutMove(
-  { x, y, scale }: CanvasViewport,
+  live: CanvasViewport,
   before: readonly PlacedItem[],
   places: ReadonlyMap<string, Box>,
   area: CanvasArea,
+  hasOtherRoom = false,
 ): CanvasViewport {
+  const { x, y, scale } = live
   const head = getOrganizedViewport([...places.values()], area, scale)
+  const [old, next] = [getBounds(before), getBounds([...places.values()])]
+  if (!old || !next) return head
   const { left, right } = getBand(area)
   const middle = { x: (left + right) / 2, y: area.height / 2 }
   const getCentre = (box: Box) => ({
     x: x + (box.x + box.width / 2) * scale,
     y: y + (box.y + box.height / 2) * scale,
   })
-  let [nearest, least, top] = [before[0], Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  let [nearest, least] = [before[0], Number.POSITIVE_INFINITY]
   for (const item of before) {
     const centre = getCentre(item)
     const distance = Math.hypot(centre.x - middle.x, centre.y - middle.y)
     if (distance < least && places.has(item.id)) [nearest, least] = [item, distance]
-    top = Math.min(top, item.y)
   }
   const place = nearest && places.get(nearest.id)
-  if (!nearest || !place || y + top * scale >= 0) return head
-  const shownAt = clamp(getCentre(nearest).y, 0, area.height)
-  return { ...head, y: Math.min(head.y, shownAt - (place.y + place.height / 2) * scale) }
+  if (!nearest || !place) return head
+  const [from, to] = [getCentre(nearest), getCentre(place)]
+
+  const isOutOfView =
+    x + old.right * scale <= left ||
+    x + old.left * scale >= right ||
+    y + old.bottom * scale <= 0 ||
+    y + old.top * scale >= area.height
+  const isAtHead = Math.abs(x - getOrganizedViewport(before, area, scale).x) < 1
+  const isWide = (next.right - next.left) * scale > right - left + 1
+  const isHeadInView = !isOutOfView && y + old.top * scale >= 0
+  return {
+    x: isOutOfView || isAtHead || (hasOtherRoom && !isWide) ? head.x : isWide ? x + from.x - to.x : x,
+    y: isHeadInView
+      ? y + (old.top - next.top) * scale
+      : Math.min(head.y, y + clamp(from.y, 0, area.height) - to.y),
+    scale,
+  }
 }
 
 /** Shows all boxes at once, never enlarged. Nothing for none. */

@@ -63,6 +63,18 @@ export function setViewportImmediate(viewport: CanvasViewport): void {
   show(viewport)
 }
 
+/** The board has moved beneath the camera, which goes along by these world units and keeps its own motion. */
+export function shiftViewport(dx: number, dy: number): void {
+  const shift = (viewport: CanvasViewport): CanvasViewport => ({
+    x: viewport.x + dx * viewport.scale,
+    y: viewport.y + dy * viewport.scale,
+    scale: viewport.scale,
+  })
+  if (waiting) waiting = shift(waiting)
+  if (tween) tween = { ...tween, start: shift(tween.start), target: shift(tween.target) }
+  show(shift(canvasCamera.getState().live))
+}
+
 /** For gestures: of all moves between two frames only the last is shown. */
 export function queueViewportDirect(viewport: CanvasViewport): void {
   tween = undefined

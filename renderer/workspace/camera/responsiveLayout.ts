@@ -1,12 +1,13 @@
 import { showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
 import { followLayoutMove } from '../../canvas/camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { canvasCamera, shiftViewport } from '../../canvas/camera/viewportMotion'
 import { type CanvasDocument, canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/drawing/renderWindow'
 import { canvasInteraction } from '../../canvas/interaction/canvasInteraction'
-import { type Box, getBounds } from '../../canvascore/layout/bounds'
+import type { Box } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
+import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import { layOutView, measureImage, readBoardArea } from '../arranging/showView'
 import { isElementInFolderScope } from '../folders/folderScope'
 import { workspaceStore } from '../workspaceStore'
@@ -87,18 +88,28 @@ async function layOut(): Promise<void> {
   const hasMoved = isMoved(images, places, live.scale)
   if (!hasMoved && !isAsked && isInView(images)) return
   if (hasMoved) placeElements(places, { recordHistory: false })
-  setViewportImmediate(followLayoutMove(live, images, places, readBoardArea()))
+  followPictures(images, places, isAsked)
 }
 
-/** Files that come push others down at once. Further down than the head, the view goes with them. */
-function stayWithView(before: CanvasDocument, { elements, activeFolderPath }: CanvasDocument) {
+/** Leaves in view what somebody looks at. */
+function followPictures(
+  before: readonly PlacedItem[],
+  places: ReadonlyMap<string, Box>,
+  hasOtherRoom = false,
+) {
   const { live } = canvasCamera.getState()
-  const images = before.elements.filter((element) => isElementInFolderScope(element, activeFolderPath))
-  const top = getBounds(images)?.top ?? 0
-  if (live.y + top * live.scale >= 0 || !isInView(images)) return
-  const places = new Map(elements.map((element) => [element.id, element]))
-  const { y } = followLayoutMove(live, images, places, readBoardArea())
-  if (Math.abs(y - live.y) > UNSEEN_MOVE) setViewportImmediate({ ...live, y })
+  const { x, y } = followLayoutMove(live, before, places, readBoardArea(), hasOtherRoom)
+  shiftViewport((x - live.x) / live.scale, (y - live.y) / live.scale)
+}
+
+/** Files that come push others away at once, before the board is laid out. */
+function stayWithView(before: CanvasDocument, { elements, activeFolderPath }: CanvasDocument) {
+  const isShown = (element: CanvasElement) => isElementInFolderScope(element, activeFolderPath)
+  const images = before.elements.filter(isShown)
+  const places = new Map(elements.filter(isShown).map((element) => [element.id, element]))
+  if (isMoved(images, places, canvasCamera.getState().live.scale) && isInView(images)) {
+    followPictures(images, places)
+  }
 }
 
 function isHeld(): boolean {
