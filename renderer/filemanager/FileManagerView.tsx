@@ -136,7 +136,7 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
         <div className="file-manager-header-fade" />
         <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
         {progress && <ProgressStrip progress={progress} host={host} />}
-        <FileCount count={currentEntries.length} isFinding={colorScan !== null} />
+        <FileCount count={currentEntries.length} isFinding={progress !== null} />
         <BackToTop />
         <Scrollbar />
         <Marquee />

@@ -104,6 +104,25 @@ test('a file that another program has just renamed goes to the trash under its n
   expect(requests.library.projectFileRepository.getSummary(projectId).fileCount).toBe(2)
 })
 
+test('a file that has just changed places with another one is still the one that is renamed or thrown away', async () => {
+  const shots = join(requests.folder, 'shots')
+  const swap = () => {
+    renameSync(join(shots, 'a.txt'), join(shots, 'aside'))
+    renameSync(join(shots, 'deep/a.txt'), join(shots, 'a.txt'))
+    renameSync(join(shots, 'aside'), join(shots, 'deep/a.txt'))
+  }
+  swap()
+  const request = { projectId, sourceRelativePath: 'a.txt' }
+  expect(await requests.ask('assetRenameSource', { ...request, newName: 'b.txt' })).toMatchObject({
+    sourceRelativePath: 'deep/b.txt',
+  })
+  renameSync(join(shots, 'deep/b.txt'), join(shots, 'deep/a.txt'))
+  await requests.scan(projectId)
+  swap()
+  await requests.ask('assetDeleteSource', request)
+  expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
+})
+
 describe('saving copies', () => {
   test('a file saved onto itself stays whole', async () => {
     requests.system.chosenPath = join(requests.folder, 'shots/a.txt')

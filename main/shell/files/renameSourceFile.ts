@@ -8,8 +8,9 @@ import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
+import { findIndexedFile } from './findIndexedFile'
 import { moveIndexedFile } from './moveIndexedFile'
-import { resolveFileInside, toLogicalPath, toRelativePath } from './resolveSourceFile'
+import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 
 /** Gives a file a new name in its folder. The name may change the kind of file, so a scan follows. */
 export async function renameSourceFile(
@@ -18,11 +19,13 @@ export async function renameSourceFile(
 ): Promise<RenameSourceFileResult> {
   const { projectRepository, projectFileRepository, scanJobService, scanReceiver } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
-  const sourcePath = toLogicalPath(sourceRelativePath)
-  if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
+  const askedPath = toLogicalPath(sourceRelativePath)
+  if (!projectFileRepository.getByRelativePath(projectId, askedPath)) {
     throw new UserError('素材文件不存在，请先同步目录')
   }
-  await resolveFileInside(root, sourcePath)
+  const source = await findIndexedFile(dependencies, root, { projectId, sourceRelativePath: askedPath })
+  if (!source) throw new UserError('文件或文件夹已不在原来的位置')
+  const sourcePath = source.relativePath
 
   // No space shows hidden files.
   if (newName.startsWith('.')) throw new UserError('文件名不能以“.”开头')

@@ -98,10 +98,10 @@ function NoFiles({
       </div>
     )
   }
-  const [title, advice] =
-    colorFilter && progressLabel
-      ? [progressLabel, null]
-      : describeEmptiness(search, duplicateOnly, colorFilter)
+  // What is looked for may still be among the files to come.
+  const [title, advice] = progressLabel
+    ? [progressLabel, null]
+    : describeEmptiness(search, duplicateOnly, colorFilter)
   const color = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === colorFilter)
   const Icon = search ? Search : Copy
   return (
