@@ -44,6 +44,12 @@ test('a stamp stands as upright as its photo, however the camera was held', asyn
   }
 })
 
+test('a stamp may have bars above and below a photo that is wider', async () => {
+  const small = await draw(160, 120)
+  expect(read(addStamp(await draw(1200, 800), small))).toMatchObject({ width: 1200, height: 800 })
+  expect(read(addStamp(await draw(800, 1200), small))).toBeNull()
+})
+
 test('what cannot be the stamp of its photo is none', async () => {
   const [photo, small] = [await draw(1200, 800), await draw(150, 100)]
   const stamped = addStamp(photo, small)

@@ -5,14 +5,16 @@ import { thumbnailPool } from './ThumbnailPool'
 
 export interface RetainedThumbnailProps {
   readonly source: string
+  /** Width by height of the file's picture; small pictures of cameras come only where it is known. */
+  readonly ratio: number
   onLoad(image: HTMLImageElement): void
   onError(): void
 }
 
 /** Shows one picture of the pool. Until it is there, the one before it stays, or else its own tiny copy. */
-export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnailProps) {
+export function RetainedThumbnail({ source, ratio, onLoad, onError }: RetainedThumbnailProps) {
   const host = useRef<HTMLSpanElement>(null)
-  const latest = useLatest({ onLoad, onError })
+  const latest = useLatest({ ratio, onLoad, onError })
   /** Gives back the picture that still stands in for the next one. */
   const releaseLast = useRef<() => void>(undefined)
 
@@ -26,11 +28,16 @@ export function RetainedThumbnail({ source, onLoad, onError }: RetainedThumbnail
     }
     if (isStamp(source)) {
       const image = document.createElement('img')
-      showImage(place, image)
       image.decoding = 'sync'
+      image.onload = () => {
+        image.style.setProperty('object-view-box', cutBars(image, latest.current.ratio))
+        showImage(place, image)
+      }
       image.onerror = () => latest.current.onError()
       image.src = source
-      return
+      return () => {
+        image.onload = null
+      }
     }
     let hasArrived = false
     const release = thumbnailPool.acquire(
@@ -59,4 +66,12 @@ function showImage(place: HTMLElement, image: HTMLImageElement): void {
   image.draggable = false
   image.className = 'file-manager-thumbnail-image'
   place.replaceChildren(image)
+}
+
+/** Leaves out the bars with which a camera has filled up its small picture. */
+function cutBars({ naturalWidth, naturalHeight }: HTMLImageElement, ratio: number): string {
+  const shape = (ratio * naturalHeight) / naturalWidth
+  const above = 50 * Math.max(0, 1 - 1 / shape)
+  const beside = 50 * Math.max(0, 1 - shape)
+  return `inset(${above}% ${beside}%)`
 }
