@@ -49,6 +49,8 @@ export const projectIndexSummarySchema = z.object({
   projectId: projectIdSchema,
   fileCount: countSchema,
   totalSize: countSchema,
+  /** Moves with every write to the library: as long as it stays, so does all that has been read of a space. */
+  writeCount: countSchema,
 })
 export type ProjectIndexSummary = z.infer<typeof projectIndexSummarySchema>
 

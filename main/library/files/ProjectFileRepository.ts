@@ -121,8 +121,8 @@ export class ProjectFileRepository {
   }
 
   getSummary(projectId: string): ProjectIndexSummary {
-    const totals = this.#statements.summarize.get(projectId)
-    return { projectId, fileCount: totals?.fileCount ?? 0, totalSize: totals?.totalSize ?? 0 }
+    const { fileCount = 0, totalSize = 0 } = this.#statements.summarize.get(projectId) ?? {}
+    return { projectId, fileCount, totalSize, writeCount: this.#statements.countWrites.get() ?? 0 }
   }
 
   /** Records listed files. An unchanged file costs no write and keeps its hash; a changed one loses it. */
@@ -264,6 +264,7 @@ function prepareStatements(database: ProjectDatabase) {
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
       .pluck(),
     findAny: database.prepare<[string]>('SELECT 1 FROM project_files WHERE project_id = ? LIMIT 1'),
+    countWrites: database.prepare<[], number>('SELECT total_changes()').pluck(),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`
       SELECT count(*) AS fileCount, total(size) AS totalSize FROM project_files
       WHERE project_id = (SELECT id FROM projects WHERE id = ? AND deleted_at IS NULL)`),

@@ -184,8 +184,11 @@ test('an unchanged file is not read again; changed content is stored and waits f
   const { size, atime, mtime } = statSync(inSpace('a.txt'))
   write('a.txt', 'other'.slice(0, size))
   utimesSync(inSpace('a.txt'), atime, mtime)
+  const summary = library.files.getSummary(project.id)
   await scan()
   expect(library.assetAt(project, 'a.txt').versions).toHaveLength(1)
+  // Pages read the space again only after a write.
+  expect(library.files.getSummary(project.id)).toEqual(summary)
 
   write('a.txt', 'second')
   await scan()

@@ -13,7 +13,12 @@ vi.stubGlobal('briskLoom', {
       finishRead = () => resolve({ status: 'ok', files, nextCursor: null })
     }),
   listProjectAssetPage: async () => ({ status: 'ok', assets: [], nextCursor: null }),
-  getProjectIndexSummary: async () => ({ projectId: 'space', fileCount: files.length, totalSize: 3 }),
+  getProjectIndexSummary: async () => ({
+    projectId: 'space',
+    fileCount: files.length,
+    totalSize: 3,
+    writeCount: 0,
+  }),
 })
 
 test('a change shows at once, and no read that began before it brings the old files back', async () => {

@@ -18,6 +18,8 @@ export interface ProjectDataSnapshot {
   readonly assets: readonly DesktopAsset[]
   /** As the index counts them; the lists may have been read a moment earlier. */
   readonly fileCount: number
+  /** Of the library, when the read of all began. */
+  readonly writeCount?: number
   readonly cachedAt: number
 }
 
@@ -70,6 +72,16 @@ export function getFreshInitialFiles(projectId: string): ProjectDataSnapshot | u
 export function dropSnapshots(projectId: string): void {
   spaces.get(projectId)?.dataRead?.controller.abort()
   spaces.delete(projectId)
+}
+
+/** A scan has ended: what was read before counts as new when the library has not been written to since. */
+export function renewSnapshots(projectId: string, writeCount: number | undefined): void {
+  const space = spaces.get(projectId)
+  if (space?.data && space.data.writeCount === writeCount) {
+    space.data = { ...space.data, cachedAt: Date.now() }
+  } else {
+    dropSnapshots(projectId)
+  }
 }
 
 /** Large lists of spaces that would have to be read and projected again anyway only take up memory. */
@@ -171,10 +183,11 @@ function startRead<Result>(read: (signal: AbortSignal) => Promise<Result>, forge
 }
 
 async function readProjectData(projectId: string, signal: AbortSignal): Promise<ProjectDataSnapshot> {
-  const [files, assets, { fileCount }] = await Promise.all([
+  const [{ fileCount, writeCount }, files, assets] = await Promise.all([
+    // Asked first: what is written from then on may be missing in the lists.
+    desktopApi.getProjectIndexSummary(projectId),
     readProjectFilePages(projectId, desktopApi.listProjectFilePage, signal),
     readProjectAssetPages(projectId, desktopApi.listProjectAssetPage, signal),
-    desktopApi.getProjectIndexSummary(projectId),
   ])
-  return { files, assets, fileCount, cachedAt: Date.now() }
+  return { files, assets, fileCount, writeCount, cachedAt: Date.now() }
 }

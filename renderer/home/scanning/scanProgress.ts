@@ -4,7 +4,7 @@ import { desktopApi } from '../../shell/desktopApi'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
-import { dropSnapshots } from '../data/spaceSnapshots'
+import { dropSnapshots, renewSnapshots } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
 import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
@@ -24,7 +24,6 @@ const waitingEvents = new Map<string, ScanProgressEvent>()
 /** What the open space's view has been told of its scan. */
 interface Batch {
   readonly projectId: string
-  readonly phase: ScanProgressEvent['phase']
   readonly count: number
   readonly startedAt: number
 }
@@ -94,18 +93,17 @@ async function showFirstFiles(event: ScanProgressEvent): Promise<void> {
 }
 
 function refreshInBatches(event: ScanProgressEvent): void {
-  const { projectId, phase } = event
+  const { projectId, phase, thumbnailProcessedCount: count } = event
   // Listed files are shown once they have been hashed.
   if (phase !== 'generating-previews') return
-  const count = event.thumbnailProcessedCount
   const now = performance.now()
-  if (batch?.projectId !== projectId) forgetRefresh()
-  if (batch?.phase !== phase) {
-    batch = { projectId, phase, count: 0, startedAt: now }
+  if (batch?.projectId !== projectId) {
+    forgetRefresh()
+    batch = { projectId, count, startedAt: now }
   }
   const size = showsFiles() ? NEXT_BATCH : FIRST_BATCH
   if (count - batch.count < size && now - batch.startedAt < LONGEST_BATCH) return
-  batch = { projectId, phase, count, startedAt: now }
+  batch = { projectId, count, startedAt: now }
   refreshTimer ??= setTimeout(refresh, Math.max(REFRESH_DELAY, restingUntil - now), projectId)
 }
 
@@ -138,16 +136,14 @@ async function finishScan(projectId: string): Promise<void> {
   if (hasBeenScanned(projectId)) forgetPreviewsWithCompanions(projectId)
   markScanned(projectId)
   showScan(projectId, false)
-  dropSnapshots(projectId)
-  if (isOpenSpace(projectId)) {
-    forgetRefresh()
-    void loadProjectData(projectId, { showLoading: !showsFiles() })
-  }
-  void readProjectPreviews([projectId])
+  if (isOpenSpace(projectId)) forgetRefresh()
   // A scan also ends when its folder vanishes half-way.
   void checkDirectory(projectId)
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
+  renewSnapshots(projectId, summary?.writeCount)
+  if (isOpenSpace(projectId)) void loadProjectData(projectId, { showLoading: !showsFiles() })
+  void readProjectPreviews([projectId])
 }
 
 async function failScan({ projectId, error }: ScanProgressEvent): Promise<void> {
