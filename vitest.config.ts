@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { PATIENCE_MILLISECONDS } from './tests/journeys/patience'
+import { PATIENCE_MILLISECONDS } from './tests/journeys/patience.ts'
 
 const everywhere = ['**/node_modules/**', 'dist/**']
 

@@ -45,6 +45,8 @@ type Emit = (message: ScanWorkerMessage) => void
 export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
     const gaps = findIndexGaps(task)
+    // It is awaited below, unless something else has failed by then.
+    gaps.catch(() => {})
     // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
     const traces = readFileTraces(task)
     const listing = walkProjectFolder(task.rootPath, traces, (counts) =>
