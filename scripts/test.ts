@@ -22,7 +22,10 @@ const build = async () => {
 
 /** Every check, in order: the quick ones first. */
 const everything: Record<string, () => Promise<number>> = {
-  types: async () => (await runPackage(tsc, ['-p', '.'])) || runPackage(tsc, ['-p', 'renderer']),
+  types: async () => {
+    const statuses = [await runPackage(tsc, ['-p', '.']), await runPackage(tsc, ['-p', 'renderer'])]
+    return Math.max(...statuses)
+  },
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
   build,
   unit: () => runPackage(vitest, ['run', '--project', 'unit']),

@@ -17,8 +17,8 @@ export function chooseFiles(folders: readonly string[], ending: RegExp, wanted: 
   const fits = (file: string, name: string) => (/[/\\]/.test(name) ? file : basename(file)).includes(name)
   const unknown = wanted.filter((name) => !files.some((file) => fits(file, name)))
   if (unknown.length > 0) {
-    const names = files.map((file) => basename(file).replace(ending, '')).sort()
-    console.error(`Nothing has the name ${unknown.join(' or ')}. There are: ${names.join(', ')}`)
+    const names = new Set(files.map((file) => basename(file).replace(ending, '')).sort())
+    console.error(`Nothing has the name ${unknown.join(' or ')}. There are: ${[...names].join(', ')}`)
     process.exit(1)
   }
   return files.filter((file) => wanted.length === 0 || wanted.some((name) => fits(file, name)))
