@@ -1,8 +1,8 @@
-import { applicationEnvironment, buildApplication } from './steps/buildApplication'
+import { buildApplication } from './steps/buildApplication'
 import { ensureWindowTools, openDisplay } from './steps/openDisplay'
-import { runCommand } from './steps/runCommand'
+import { runApplication } from './steps/runApplication'
 
 if (!ensureWindowTools()) process.exit(1)
 await buildApplication()
 await openDisplay()
-process.exit(await runCommand(process.execPath, ['dist/main/startMainProcess.js'], applicationEnvironment))
+runApplication('dist/main').once('exit', (code) => process.exit(code ?? 1))

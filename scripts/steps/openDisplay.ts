@@ -18,7 +18,7 @@ export function ensureWindowTools(): boolean {
 /** On a server or in a container, windows open on a display that nobody sees, and a picture shows that all works. */
 export async function openDisplay(): Promise<void> {
   if (hasDisplay) return
-  const display = await startVirtualDisplay()
+  const display = await startVirtualDisplay(true)
   console.log('This session has no display: BriskLoom runs on one that nobody sees. Ctrl+C ends it.')
   const folder = join(projectFolder, 'shots')
   const file = join(folder, 'first-window.png')

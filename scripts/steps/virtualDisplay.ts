@@ -17,8 +17,11 @@ export interface VirtualDisplay {
   end(): void
 }
 
-/** Lets windows open on a screen that nobody sees, with a window manager. On Linux only. */
-export async function startVirtualDisplay(): Promise<VirtualDisplay> {
+/**
+ * Lets windows open on a screen that nobody sees, with a window manager. On Linux only. A detached one doesn't hear an
+ * interrupt typed in the terminal, so that the windows can close before it ends.
+ */
+export async function startVirtualDisplay(detached = false): Promise<VirtualDisplay> {
   const folder = mkdtempSync(join(tmpdir(), 'briskloom-display-'))
   const removeFolder = () => rmSync(folder, { recursive: true, force: true })
   process.once('exit', removeFolder)
@@ -27,11 +30,12 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   const screen = ['-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-nocursor', '-fbdir', folder]
   const server = spawn('Xvfb', ['-displayfd', '3', ...screen, '-nolisten', 'tcp', '-auth', cookieFile], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    detached,
   })
   endWithThisProcess(server)
   const number = await readDisplayNumber(server)
   Object.assign(process.env, { DISPLAY: `:${number}`, XAUTHORITY: cookieFile, WAYLAND_DISPLAY: '' })
-  const manager = spawn('openbox', [], { stdio: 'ignore' })
+  const manager = spawn('openbox', [], { stdio: 'ignore', detached })
   endWithThisProcess(manager)
   return {
     async readPicture() {
