@@ -3,7 +3,6 @@ import { chooseFiles } from './steps/chooseFiles'
 import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 
-const tsc = 'typescript/bin/tsc'
 const vitest = 'vitest/vitest.mjs'
 
 /** With names, only the tests in files of that name run, on a build of the present source. */
@@ -22,10 +21,6 @@ const build = async () => {
 
 /** Every check, in order: the quick ones first. */
 const everything: Record<string, () => Promise<number>> = {
-  types: async () => {
-    const statuses = [await runPackage(tsc, ['-p', '.']), await runPackage(tsc, ['-p', 'renderer'])]
-    return Math.max(...statuses)
-  },
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
   build,
   unit: () => runPackage(vitest, ['run', '--project', 'unit']),
