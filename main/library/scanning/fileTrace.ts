@@ -6,9 +6,9 @@ export interface IndexedPlace extends FileState {
 }
 
 /**
- * Stands for a file as it is and where it is: with any change comes another number. Texts to compare, kept of each file of
- * a large space, would take half as long as looking at them all. By chance one change in a hundred thousand million goes
- * unnoticed, until the file changes again.
+ * A number made of a file's path, size, time and disk number: when one of them has changed, the number is another one. To
+ * keep all four of each file in a large space would take half as long again as reading the folder. One change in a
+ * hundred thousand million goes unnoticed by chance, until the file changes again.
  */
 export function fileTrace(
   relativePath: string,
@@ -32,7 +32,7 @@ export function fileTrace(
   return (other & 0x1fffff) * 2 ** 32 + (one >>> 0)
 }
 
-/** Of a file whose disk number isn't known, no file on disk has the trace. */
+/** The trace that the file has on disk as long as nobody changes it. Without a disk number it has another one there. */
 export function indexedTrace({ relativePath, size, modifiedAt, diskNumber }: IndexedPlace): number {
   return fileTrace(relativePath, size, Date.parse(modifiedAt), Number(diskNumber))
 }

@@ -95,7 +95,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   }
 }
 
-/** What the index held of all files that a scan has more to do with than look at them. */
+/** What the index holds of the files that have changed, are gone or lack something. */
 function readUnsettled(
   task: ScanTask,
   changedFiles: readonly ScannedFile[],
@@ -106,12 +106,12 @@ function readUnsettled(
   return readKnownFiles(task, {
     traces: remainingTraces,
     paths: new Set([...incompletePaths, ...changedFiles.map(({ relativePath }) => relativePath)]),
-    // By them files are followed.
+    // By its number, a file is found again that has been renamed.
     diskNumbers: new Set(changedFiles.map(({ diskNumber }) => diskNumber)),
   })
 }
 
-/** Those of them that lie where and as they were known. */
+/** Of the indexed files, those that lie on disk as they were known. The others have changed or are gone. */
 function listUnchanged(
   indexedFiles: KnownFiles,
   changedFiles: readonly ScannedFile[],
@@ -120,9 +120,7 @@ function listUnchanged(
   const changedPaths = new Set(changedFiles.map(({ relativePath }) => relativePath))
   return Array.from(indexedFiles.values()).flatMap((known) => {
     const { relativePath, size, createdAt, modifiedAt, diskNumber } = known
-    if (changedPaths.has(relativePath) || remainingTraces.has(indexedTrace(known))) {
-      return []
-    }
+    if (changedPaths.has(relativePath) || remainingTraces.has(indexedTrace(known))) return []
     return {
       relativePath,
       name: basename(relativePath),
