@@ -97,7 +97,7 @@ export class ScanRecorder {
   recordHashed({
     files,
     unreadableFiles,
-    thumbnailProcessedCount,
+    counts,
   }: ScanWorkerMessage & { type: 'thumbnailBatch' }): FirstRecords | undefined {
     const changed = files.filter(
       (file) => this.#knownFiles.has(file.relativePath) || !this.#isNewlyEdited(file),
@@ -113,7 +113,7 @@ export class ScanRecorder {
         this.#files.markUnreadable(this.#projectId, unreadableFiles)
       })
     }
-    if (!this.isFirstScan || thumbnailProcessedCount > FIRST_SCREEN_FILES) return undefined
+    if (!this.isFirstScan || counts.thumbnailProcessedCount > FIRST_SCREEN_FILES) return undefined
     const paths = changed.map(({ relativePath }) => relativePath)
     return {
       firstFiles: paths.flatMap((path) => this.#files.getByRelativePath(this.#projectId, path) ?? []),

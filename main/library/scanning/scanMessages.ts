@@ -1,3 +1,4 @@
+import type { ScanJobSummary } from '../../../contracts/spaces/scanRecords'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
 import type { PictureTask } from '../pictures/pictureWorker'
@@ -48,51 +49,39 @@ export type PictureRequest = { readonly type: 'picture' } & PictureTask
 /** A photo that shows its stamp until it has been drawn. */
 export type StampedFile = ScannedFile & Stamp
 
-/**
- * What a scan reports, in this order. Of files that are as the library knows them, only the number is told. Counts are
- * totals since the start.
- */
+/** What the job's summary says from a message on: totals since the start. */
+type Counts<Name extends keyof ScanJobSummary> = Readonly<Pick<ScanJobSummary, Name>>
+export type FoundCounts = Counts<'countedFileCount' | 'countedSupportedFileCount'>
+export type ListingCounts = Counts<'processedCount' | 'ignoredCount' | 'failedCount'>
+export type HashCounts = Counts<'thumbnailProcessedCount' | 'failedCount'>
+
+/** What a scan reports, in this order. Of files that are as the library knows them, only the number is told. */
 export type ScanWorkerMessage =
-  | {
-      readonly type: 'countProgress'
-      readonly countedFileCount: number
-      readonly countedSupportedFileCount: number
-    }
-  | { readonly type: 'count'; readonly totalFileCount: number; readonly totalSupportedFileCount: number }
+  | { readonly type: 'countProgress'; readonly counts: FoundCounts }
+  | { readonly type: 'count'; readonly counts: Counts<'totalFileCount' | 'totalSupportedFileCount'> }
   /** What the index held, when the scan began, of the files that are told or gone. */
   | { readonly type: 'knownFiles'; readonly files: readonly FileIndexEntry[] }
   /** Only of a new space: its first screen doesn't wait for the index. */
   | { readonly type: 'stamps'; readonly stampedFiles: readonly StampedFile[] }
-  | ({
+  | {
       readonly type: 'batch'
       readonly files: readonly ScannedFile[]
-      readonly supportedFileCount: number
-    } & ListingCounts)
-  | ({
+      readonly counts: ListingCounts & Counts<'supportedFileCount'>
+    }
+  | {
       readonly type: 'indexComplete'
-      readonly thumbnailProcessedCount: number
       /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
       readonly movedFiles: readonly MovedFile[]
-    } & ListingCounts)
+      readonly counts: ListingCounts & HashCounts
+    }
   | {
       readonly type: 'thumbnailBatch'
       readonly files: readonly HashedFile[]
       readonly unreadableFiles: readonly UnreadableFile[]
-      readonly thumbnailProcessedCount: number
-      readonly failedCount: number
+      readonly counts: HashCounts
     }
   | { readonly type: 'diskNumbers'; readonly places: readonly FilePlace[] }
-  | ({
-      readonly type: 'complete'
-      readonly thumbnailProcessedCount: number
-      /** Whether assets are left from before whose files are gone. */
-      readonly hasStraySources: boolean
-    } & ListingCounts)
+  /** `hasStraySources`: whether assets are left from before whose files are gone. */
+  | { readonly type: 'complete'; readonly hasStraySources: boolean }
   | { readonly type: 'error'; readonly error: string }
-
-export interface ListingCounts {
-  readonly processedCount: number
-  readonly ignoredCount: number
-  readonly failedCount: number
-}

@@ -17,6 +17,7 @@ import { type HashResult, hashScannedFile } from './hashScannedFile'
 import { readFileTraces, readKnownFiles } from './readKnownFiles'
 import type {
   FilePlace,
+  HashCounts,
   KnownFiles,
   ScanFolders,
   ScanTask,
@@ -50,15 +51,14 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
     const traces = readFileTraces(task)
     const listing = walkProjectFolder(task.rootPath, traces, (counts) =>
-      emit({
-        type: 'countProgress',
-        countedFileCount: counts.totalFileCount,
-        countedSupportedFileCount: counts.totalSupportedFileCount,
-      }),
+      emit({ type: 'countProgress', counts }),
     )
-    const { files: changedFiles, unchangedCount, unreadPaths, totalSupportedFileCount, ...counts } = listing
+    const { files: changedFiles, unchangedCount, unreadPaths, supportedFileCount, counts } = listing
     const listedCount = changedFiles.length + unchangedCount
-    emit({ type: 'count', totalFileCount: counts.processedCount, totalSupportedFileCount })
+    emit({
+      type: 'count',
+      counts: { totalFileCount: counts.processedCount, totalSupportedFileCount: supportedFileCount },
+    })
     if (counts.failedCount > 0 && listedCount === 0 && counts.ignoredCount === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new Error('无法读取这个目录，请检查权限或位置')
@@ -75,21 +75,16 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     // As the gallery shows them: what arrives later must not push aside what is there already.
     files.sort(compareNewestFirst)
     if (settledCount + indexedFiles.size === 0) tellStamps(task, files, emit)
-    let supportedFileCount = settledCount
+    let toldCount = settledCount
     for (const batch of files.length > 0 ? inParts(files, LISTED_PER_MESSAGE) : [[]]) {
-      supportedFileCount += batch.length
-      emit({ type: 'batch', files: batch, supportedFileCount, ...counts })
+      toldCount += batch.length
+      emit({ type: 'batch', files: batch, counts: { ...counts, supportedFileCount: toldCount } })
     }
-    emit({ type: 'indexComplete', thumbnailProcessedCount: settledCount, unreadPaths, movedFiles, ...counts })
-    const hashFailures = await hashFiles(task, knownFiles, files, settledCount, counts.failedCount, emit)
+    const hashCounts = { ...counts, thumbnailProcessedCount: settledCount }
+    emit({ type: 'indexComplete', unreadPaths, movedFiles, counts: hashCounts })
+    await hashFiles(task, knownFiles, files, hashCounts, emit)
     tellNewPlaces(files, knownFiles, emit)
-    emit({
-      type: 'complete',
-      ...counts,
-      thumbnailProcessedCount: listedCount,
-      failedCount: counts.failedCount + hashFailures,
-      hasStraySources,
-    })
+    emit({ type: 'complete', hasStraySources })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
@@ -165,15 +160,14 @@ function* inParts<Item>(items: readonly Item[], size: number): Generator<readonl
   for (let start = 0; start < items.length; start += size) yield items.slice(start, start + size)
 }
 
-/** Reports what is finished, nearly in the order of the files; answers the number of failures. */
+/** Reports what is finished, nearly in the order of the files. The counts go on from where they are. */
 async function hashFiles(
   folders: ScanFolders,
   knownFiles: KnownFiles,
   files: readonly ScannedFile[],
-  settledCount: number,
-  listingFailures: number,
+  { thumbnailProcessedCount, failedCount }: HashCounts,
   emit: Emit,
-): Promise<number> {
+): Promise<void> {
   let failures = 0
   let processedCount = 0
   let reportedCount = 0
@@ -187,8 +181,10 @@ async function hashFiles(
       type: 'thumbnailBatch',
       files: hashed,
       unreadableFiles: unreadable,
-      thumbnailProcessedCount: settledCount + processedCount,
-      failedCount: listingFailures + failures,
+      counts: {
+        thumbnailProcessedCount: thumbnailProcessedCount + processedCount,
+        failedCount: failedCount + failures,
+      },
     })
     reportedCount = processedCount
     hashed = []
@@ -221,7 +217,6 @@ async function hashFiles(
     ...Array.from({ length: SLOW_FILES_TOGETHER }, () => hashAll(slow)),
   ])
   if (processedCount > reportedCount) report()
-  return failures
 }
 
 /** "lone" are drawings and camera pictures, each of which takes a process for itself. */

@@ -20,67 +20,18 @@ export function beginSummary(projectId: string): ScanJobSummary {
   })
 }
 
+/** What the job is busy with after a message that tells how far it is. */
+const phases = {
+  countProgress: 'counting',
+  count: 'scanning',
+  batch: 'scanning',
+  indexComplete: 'generating-previews',
+  thumbnailBatch: 'generating-previews',
+} as const
+
 /** The job as it stands after a message of its worker. */
 export function advanceSummary(summary: ScanJobSummary, message: ScanWorkerMessage): ScanJobSummary {
-  switch (message.type) {
-    case 'countProgress': {
-      const { countedFileCount, countedSupportedFileCount } = message
-      return { ...summary, phase: 'counting', countedFileCount, countedSupportedFileCount }
-    }
-    case 'count': {
-      const { totalFileCount, totalSupportedFileCount } = message
-      return {
-        ...summary,
-        phase: 'scanning',
-        totalFileCount,
-        totalSupportedFileCount,
-        countedFileCount: totalFileCount,
-        countedSupportedFileCount: totalSupportedFileCount,
-      }
-    }
-    case 'batch': {
-      const { supportedFileCount, processedCount, ignoredCount, failedCount } = message
-      return {
-        ...summary,
-        phase: 'scanning',
-        processedCount,
-        supportedFileCount,
-        ignoredCount,
-        failedCount,
-      }
-    }
-    case 'indexComplete': {
-      const { processedCount, thumbnailProcessedCount, ignoredCount, failedCount } = message
-      return {
-        ...summary,
-        phase: 'generating-previews',
-        processedCount,
-        thumbnailProcessedCount,
-        ignoredCount,
-        failedCount,
-      }
-    }
-    case 'thumbnailBatch': {
-      const { thumbnailProcessedCount, failedCount } = message
-      return { ...summary, phase: 'generating-previews', thumbnailProcessedCount, failedCount }
-    }
-    case 'knownFiles':
-    case 'stamps':
-    case 'diskNumbers':
-      return summary
-    case 'complete': {
-      const { processedCount, thumbnailProcessedCount, ignoredCount, failedCount } = message
-      return {
-        ...summary,
-        status: 'completed',
-        phase: 'completed',
-        processedCount,
-        thumbnailProcessedCount,
-        ignoredCount,
-        failedCount,
-      }
-    }
-    case 'error':
-      return { ...summary, status: 'failed', error: message.error }
-  }
+  if (message.type === 'error') return { ...summary, status: 'failed', error: message.error }
+  if (message.type === 'complete') return { ...summary, status: 'completed', phase: 'completed' }
+  return 'counts' in message ? { ...summary, ...message.counts, phase: phases[message.type] } : summary
 }

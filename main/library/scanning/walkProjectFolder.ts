@@ -3,20 +3,16 @@ import { extname, join } from 'node:path'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { fileTimeText, type ScannedFile } from '../files/ScannedFile'
 import { fileTrace } from './fileTrace'
-import type { ListingCounts } from './scanMessages'
+import type { FoundCounts, ListingCounts } from './scanMessages'
 
 const IGNORED_DIRECTORIES = new Set(['.briskloom', '.git', '.idea', '.next', '.vscode', 'node_modules'])
 const COUNT_REPORT_FILES = 32
 /** Of many files, a smaller part than this is no progress that anybody sees. */
 const COUNT_REPORT_PART = 1 / 32
 
-export interface FileCounts {
-  readonly totalFileCount: number
-  readonly totalSupportedFileCount: number
-}
-
-export interface Listing extends ListingCounts {
-  readonly totalSupportedFileCount: number
+export interface Listing {
+  readonly counts: ListingCounts
+  readonly supportedFileCount: number
   /** Of the supported ones, those that are not as they were known. */
   readonly files: readonly ScannedFile[]
   readonly unchangedCount: number
@@ -34,13 +30,13 @@ export interface Listing extends ListingCounts {
 export function walkProjectFolder(
   rootPath: string,
   knownTraces: Set<number>,
-  report: (counts: FileCounts) => void,
+  report: (counts: FoundCounts) => void,
 ): Listing {
   const files: ScannedFile[] = []
   const unreadPaths: string[] = []
   const folders = ['']
-  let totalFileCount = 0
-  let totalSupportedFileCount = 0
+  let countedFileCount = 0
+  let countedSupportedFileCount = 0
   let ignoredCount = 0
   let unchangedCount = 0
   let reportedCount = 0
@@ -50,12 +46,12 @@ export function walkProjectFolder(
       folders.push(relativePath)
       return
     }
-    if (entry.isFile()) totalFileCount += 1
+    if (entry.isFile()) countedFileCount += 1
     if (!entry.isFile() || !isSupportedFile(entry.name)) {
       ignoredCount += 1
       return
     }
-    totalSupportedFileCount += 1
+    countedSupportedFileCount += 1
     try {
       const stats = readStats(rootPath, relativePath)
       const { size, mtimeMs, ino } = stats
@@ -74,24 +70,22 @@ export function walkProjectFolder(
     try {
       for (let entry = directory.readSync(); entry; entry = directory.readSync()) {
         visit(entry, folder ? `${folder}/${entry.name}` : entry.name)
-        const newCount = totalFileCount - reportedCount
+        const newCount = countedFileCount - reportedCount
         if (newCount < COUNT_REPORT_FILES || newCount < reportedCount * COUNT_REPORT_PART) continue
-        reportedCount = totalFileCount
-        report({ totalFileCount, totalSupportedFileCount })
+        reportedCount = countedFileCount
+        report({ countedFileCount, countedSupportedFileCount })
       }
     } finally {
       directory.closeSync()
     }
   }
-  report({ totalFileCount, totalSupportedFileCount })
+  report({ countedFileCount, countedSupportedFileCount })
   return {
     unchangedCount,
     files,
     unreadPaths,
-    totalSupportedFileCount,
-    processedCount: totalFileCount,
-    ignoredCount,
-    failedCount: unreadPaths.length,
+    supportedFileCount: countedSupportedFileCount,
+    counts: { processedCount: countedFileCount, ignoredCount, failedCount: unreadPaths.length },
   }
 }
 
