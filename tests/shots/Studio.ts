@@ -48,11 +48,22 @@ export async function shoot(studio: Studio, name: string, page: Page = studio.ma
       [PREFERENCES, { theme, language }] as const,
     )
     await wait(400)
+    await waitForPictures(page)
     const file = `${name}-${theme}-${language === 'en' ? 'en' : 'zh'}.png`
     await page.screenshot({ path: join(studio.target, file) })
   }
   await page.evaluate((key) => localStorage.removeItem(key), PREFERENCES)
   await page.evaluate((key) => dispatchEvent(new StorageEvent('storage', { key })), PREFERENCES)
+}
+
+/** Waits for the pictures in view on a busy machine; one that takes longer still belongs to what is to be seen. */
+async function waitForPictures(page: Page): Promise<void> {
+  const areLoaded = () =>
+    [...document.images].every((image) => {
+      const { top, bottom, height } = image.getBoundingClientRect()
+      return image.complete || height === 0 || bottom < 0 || top > innerHeight
+    })
+  await page.waitForFunction(areLoaded, undefined, { timeout: 5000 }).catch(() => {})
 }
 
 /** The same in the smallest window that the application allows, or in one of another size. */
