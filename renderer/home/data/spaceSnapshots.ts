@@ -18,7 +18,7 @@ export interface ProjectDataSnapshot {
   readonly assets: readonly DesktopAsset[]
   /** As the index counts them; the lists may have been read a moment earlier. */
   readonly fileCount: number
-  /** Of the library, when the read of all began. */
+  /** Of the library, when the read of all began; none once anything has been entered into it since. */
   readonly writeCount?: number
   readonly cachedAt: number
 }
@@ -77,7 +77,7 @@ export function dropSnapshots(projectId: string): void {
 /** A scan has ended: what was read before counts as new when the library has not been written to since. */
 export function renewSnapshots(projectId: string, writeCount: number | undefined): void {
   const space = spaces.get(projectId)
-  if (space?.data && space.data.writeCount === writeCount) {
+  if (space?.data && writeCount !== undefined && space.data.writeCount === writeCount) {
     space.data = { ...space.data, cachedAt: Date.now() }
   } else {
     dropSnapshots(projectId)
@@ -155,13 +155,13 @@ export function changeSnapshots(projectId: string, change: RecordChange): void {
 /** Keeps the very lists that the view shows, so that the space opens with them again at once. */
 export function keepShownRecords(projectId: string, shown: SpaceRecords): void {
   const space = spaces.get(projectId)
-  if (space?.data) space.data = { ...space.data, ...shown }
+  if (space?.data) space.data = { ...space.data, ...shown, writeCount: undefined }
 }
 
 function enterChange(snapshot: ProjectDataSnapshot, change: RecordChange): ProjectDataSnapshot {
   const { files, assets } = applyRecordChange(snapshot, change)
   const fileCount = snapshot.fileCount + files.length - snapshot.files.length
-  return { ...snapshot, files, assets, fileCount }
+  return { ...snapshot, files, assets, fileCount, writeCount: undefined }
 }
 
 /** The space that is being opened has the page to itself. */

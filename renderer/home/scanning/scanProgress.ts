@@ -136,18 +136,25 @@ async function finishScan(projectId: string): Promise<void> {
   if (hasBeenScanned(projectId)) forgetPreviewsWithCompanions(projectId)
   markScanned(projectId)
   showScan(projectId, false)
-  if (isOpenSpace(projectId)) forgetRefresh()
   // A scan also ends when its folder vanishes half-way.
   void checkDirectory(projectId)
+  await readChanges(projectId)
+  void readProjectPreviews([projectId])
+}
+
+/** Begins to read the space again if a scan, or anybody else, has changed it. */
+async function readChanges(projectId: string): Promise<void> {
+  if (isOpenSpace(projectId)) forgetRefresh()
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
   renewSnapshots(projectId, summary?.writeCount)
   if (isOpenSpace(projectId)) void loadProjectData(projectId, { showLoading: !showsFiles() })
-  void readProjectPreviews([projectId])
 }
 
 async function failScan({ projectId, error }: ScanProgressEvent): Promise<void> {
   showScan(projectId, false)
+  // It may have come far.
+  await readChanges(projectId)
   if (!isOpenSpace(projectId)) return
   appStore.setState({ isPartial: false, isLoading: false })
   // That the folder is gone is told in a banner of its own.

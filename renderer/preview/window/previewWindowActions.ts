@@ -4,7 +4,7 @@ import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
 import { previewStore } from '../previewStore'
 import { cancelDelete } from '../trash/deleteFiles'
 import { previewWindowStore } from './previewWindowStore'
-import { isClosing, readSpace, showFirstFile } from './spaceFiles'
+import { isClosing, readChangedSpace, readSpace, showFirstFile } from './spaceFiles'
 
 /** The window goes at the latest after this time, also when the preview had nothing to fade out. */
 const LONGEST_EXIT = 240
@@ -34,7 +34,7 @@ export function startPreviewWindow(projectId: string, elementId: string): () => 
       if (changedId === projectId) void readSpace()
     }),
     desktopApi.onScanProgress((scan) => {
-      if (scan.projectId === projectId && scan.status === 'completed') void readSpace()
+      if (scan.projectId === projectId && scan.status !== 'running') void readChangedSpace()
     }),
     desktopApi.onPreviewOpenRequest(openAgain),
   ]

@@ -15,6 +15,8 @@ import { previewWindowStore } from './previewWindowStore'
 let missedChanges: RecordChange[] = []
 let isReading = false
 let isOutdated = false
+/** Of the library, when the last read began; none once anything has been entered into it since. */
+let readWriteCount: number | undefined
 
 /** From the user's wish to close until the window is opened for another file. */
 export function isClosing(): boolean {
@@ -50,16 +52,27 @@ export async function readSpace(): Promise<void> {
   isReading = false
 }
 
+/** After a scan, most of which find nothing new. */
+export async function readChangedSpace(): Promise<void> {
+  const { projectId } = previewWindowStore.getState()
+  const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
+  if (!summary || summary.writeCount !== readWriteCount) void readSpace()
+}
+
 async function readOnce(): Promise<void> {
   const { projectId } = previewWindowStore.getState()
   missedChanges = []
+  readWriteCount = undefined
   report('window.data.load.start', { projectId })
   try {
-    const [files, assets] = await Promise.all([
+    const [{ writeCount }, files, assets] = await Promise.all([
+      // Asked first: what is written from then on may be missing in the lists.
+      desktopApi.getProjectIndexSummary(projectId),
       readProjectFilePages(projectId, desktopApi.listProjectFilePage),
       readProjectAssetPages(projectId, desktopApi.listProjectAssetPage),
     ])
     await show(() => missedChanges.reduce(applyRecordChange, { files, assets }))
+    if (missedChanges.length === 0) readWriteCount = writeCount
     previewWindowStore.setState({ error: '' })
     report('window.data.load.success', { projectId, fileCount: files.length, assetCount: assets.length })
   } catch (error) {
@@ -73,6 +86,7 @@ async function readOnce(): Promise<void> {
 export async function changeRecords(_projectId: string, change: RecordChange): Promise<void> {
   missedChanges.push(change)
   await show(() => applyRecordChange(previewWindowStore.getState(), change))
+  readWriteCount = undefined
 }
 
 /** Projects the records without holding up the page, anew when others came meanwhile. */
