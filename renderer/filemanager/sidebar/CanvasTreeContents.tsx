@@ -92,7 +92,7 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
           )}
         </div>
       )}
-      {loadingMore && !searching && (
+      {loadingMore && (!searching || rows.length === 0) && (
         <div className="canvas-tree-loading" role="status" aria-label={t('正在整理空间内容')}>
           <i className="shimmer" />
           <i className="shimmer" />
@@ -107,7 +107,9 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
           ))}
         </>
       )}
-      {searching && rows.length === 0 && <p className="canvas-tree-note">{t('无匹配素材')}</p>}
+      {searching && rows.length === 0 && !loadingMore && (
+        <p className="canvas-tree-note">{t('无匹配素材')}</p>
+      )}
       {!searching && isEmpty && !loadingMore && <p className="canvas-tree-note">{t('暂无资源')}</p>}
     </>
   )
