@@ -13,6 +13,7 @@ import type {
 /** A disk that has to wake up takes a few seconds. */
 const ANSWER_LIMIT_MS = 5000
 const START_LIMIT_MS = 30_000
+const LIMIT_STEPS = 5
 const LOOK_MS = 2000
 /** Begins the names of processes that only read. */
 const READING = 'reading'
@@ -183,7 +184,7 @@ export class FolderProcesses {
   async #compareFolders(process: FolderProcess): Promise<void> {
     const folders = new Set(this.#watchesOf(process).map(({ folder }) => folder))
     await process.start
-    const silence = setTimeout(() => this.#fallSilent(process), this.#answerLimit)
+    const silence = startLimit(() => this.#fallSilent(process), this.#answerLimit)
     try {
       const changed = (await this.#send(process, 'watchFolders', [[...folders]])) as string[]
       const wasSilent = process.isSilent
@@ -195,7 +196,7 @@ export class FolderProcesses {
     } catch {
       // The process has ended, and its watches know.
     }
-    clearTimeout(silence)
+    clearInterval(silence)
   }
 
   #fallSilent(process: FolderProcess): void {
@@ -280,14 +281,14 @@ export class FolderProcesses {
         if (this.#watchesOf(process).length === 0) process.isSilent = true
         reject(unavailable())
       }
-      let limit: NodeJS.Timeout | undefined = setTimeout(giveUp, START_LIMIT_MS)
+      let limit: NodeJS.Timeout | undefined = startLimit(giveUp, START_LIMIT_MS)
       void process.start.then(() => {
         if (!limit) return
-        clearTimeout(limit)
-        limit = setTimeout(giveUp, this.#answerLimit)
+        clearInterval(limit)
+        limit = startLimit(giveUp, this.#answerLimit)
       })
       answer.then(resolve, reject).finally(() => {
-        clearTimeout(limit)
+        clearInterval(limit)
         limit = undefined
       })
     })
@@ -296,6 +297,21 @@ export class FolderProcesses {
   #watchesOf({ drives }: FolderProcess): FolderWatch[] {
     return [...this.#watches].filter((watch) => watch.drives === drives)
   }
+}
+
+/**
+ * While this process is held up, or the machine sleeps, an answer can't be heard: however long that takes, it costs
+ * one step of the limit.
+ */
+function startLimit(end: () => void, milliseconds: number): NodeJS.Timeout {
+  let steps = 0
+  const timer = setInterval(() => {
+    steps += 1
+    if (steps < LIMIT_STEPS) return
+    clearInterval(timer)
+    end()
+  }, milliseconds / LIMIT_STEPS)
+  return timer
 }
 
 function unavailable(): UserError {

@@ -82,6 +82,18 @@ test('a burst of files is one change, told once the last file has stopped growin
   expect((reports[0] ?? 0) - lastWrite).toBeGreaterThan(1250)
 })
 
+// Alone, since it holds up the others.
+test('a drive is not silent when this process was held up and could not hear it', async () => {
+  const { folders, inSpace, silences } = await watchSpace()
+  const answer = folders.ask('findFolder', inSpace())
+  // The question is on its way, and its time runs.
+  await null
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ANSWER_LIMIT_MS + 500)
+  expect(await answer).toBe(inSpace())
+  await setTimeout(2 * LOOK_MS)
+  expect(silences).toEqual([])
+})
+
 const changes: [name: string, reports: number, change: (space: WatchedSpace) => Promise<unknown>][] = [
   ['nothing but the files from the start', 0, async () => {}],
   ['an edit', 1, ({ inSpace }) => writeFile(inSpace('old', 'a.png'), 'edited')],
