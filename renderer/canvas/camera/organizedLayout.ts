@@ -54,7 +54,7 @@ export function followLayoutMove(
   before: readonly PlacedItem[],
   places: ReadonlyMap<string, Box>,
   area: CanvasArea,
-  hasOtherRoom = false,
+  areaBefore = area,
 ): CanvasViewport {
   const { x, y, scale } = live
   const head = getOrganizedViewport([...places.values()], area, scale)
@@ -81,7 +81,8 @@ export function followLayoutMove(
     x + old.left * scale >= right ||
     y + old.bottom * scale <= 0 ||
     y + old.top * scale >= area.height
-  const isAtHead = Math.abs(x - getOrganizedViewport(before, area, scale).x) < 1
+  const isAtHead = Math.abs(x - getOrganizedViewport(before, areaBefore, scale).x) < 1
+  const hasOtherRoom = area.width !== areaBefore.width || area.sidebarWidth !== areaBefore.sidebarWidth
   const isWide = (next.right - next.left) * scale > right - left + 1
   const isHeadInView = !isOutOfView && y + old.top * scale >= 0
   return {

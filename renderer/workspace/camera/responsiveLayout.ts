@@ -1,6 +1,6 @@
 import { showHead } from '../../canvas/camera/boardHead'
 import { moveInFrame } from '../../canvas/camera/frames'
-import { followLayoutMove } from '../../canvas/camera/organizedLayout'
+import { type CanvasArea, followLayoutMove } from '../../canvas/camera/organizedLayout'
 import { canvasCamera, shiftViewport } from '../../canvas/camera/viewportMotion'
 import { type CanvasDocument, canvasDocument, placeElements } from '../../canvas/document/canvasDocument'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from '../../canvas/drawing/renderWindow'
@@ -19,6 +19,8 @@ const UNSEEN_MOVE = 0.75
 let hasOtherRoom = false
 /** Until the board is let go: nothing moves beneath a hand that drags it or draws a frame on it. */
 let waitsForHand = false
+/** The room for which the view was last moved. */
+let knownArea: CanvasArea | undefined
 
 /** Lays the board out anew when its files or the room for it change, until the answer is called. */
 export function followLayout(): () => void {
@@ -88,28 +90,24 @@ async function layOut(): Promise<void> {
   const hasMoved = isMoved(images, places, live.scale)
   if (!hasMoved && !isAsked && isInView(images)) return
   if (hasMoved) placeElements(places, { recordHistory: false })
-  followPictures(images, places, isAsked)
+  followPictures(images, places)
 }
 
 /** Leaves in view what somebody looks at. */
-function followPictures(
-  before: readonly PlacedItem[],
-  places: ReadonlyMap<string, Box>,
-  hasOtherRoom = false,
-) {
+function followPictures(before: readonly PlacedItem[], places: ReadonlyMap<string, Box>) {
   const { live } = canvasCamera.getState()
-  const { x, y } = followLayoutMove(live, before, places, readBoardArea(), hasOtherRoom)
+  const areaBefore = knownArea
+  knownArea = readBoardArea()
+  const { x, y } = followLayoutMove(live, before, places, knownArea, areaBefore)
   shiftViewport((x - live.x) / live.scale, (y - live.y) / live.scale)
 }
 
-/** Files that come push others away at once, before the board is laid out. */
+/** Files that come push others away or make the board wider at once, before it is laid out. */
 function stayWithView(before: CanvasDocument, { elements, activeFolderPath }: CanvasDocument) {
   const isShown = (element: CanvasElement) => isElementInFolderScope(element, activeFolderPath)
   const images = before.elements.filter(isShown)
   const places = new Map(elements.filter(isShown).map((element) => [element.id, element]))
-  if (isMoved(images, places, canvasCamera.getState().live.scale) && isInView(images)) {
-    followPictures(images, places)
-  }
+  if (isInView(images)) followPictures(images, places)
 }
 
 function isHeld(): boolean {
