@@ -57,8 +57,9 @@ export function followLayoutMove(
   areaBefore = area,
 ): CanvasViewport {
   const { x, y, scale } = live
-  const head = getOrganizedViewport([...places.values()], area, scale)
-  const [old, next] = [getBounds(before), getBounds([...places.values()])]
+  const boxes = [...places.values()]
+  const head = getOrganizedViewport(boxes, area, scale)
+  const [old, next] = [getBounds(before), getBounds(boxes)]
   if (!old || !next) return head
   const { left, right } = getBand(area)
   const middle = { x: (left + right) / 2, y: area.height / 2 }
@@ -69,7 +70,7 @@ export function followLayoutMove(
   let [nearest, least] = [before[0], Number.POSITIVE_INFINITY]
   for (const item of before) {
     const centre = getCentre(item)
-    const distance = Math.hypot(centre.x - middle.x, centre.y - middle.y)
+    const distance = (centre.x - middle.x) ** 2 + (centre.y - middle.y) ** 2
     if (distance < least && places.has(item.id)) [nearest, least] = [item, distance]
   }
   const place = nearest && places.get(nearest.id)
