@@ -134,8 +134,8 @@ export class ScanJobService {
       void this.#applyMessages(job)
     })
     worker.on('error', (error) => this.#fail(job, describeFailure(error, '读取启动失败')))
-    worker.on('exit', (code) => {
-      if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code ?? '']))
+    worker.on('exit', (code, signal) => {
+      if (code !== 0) this.#fail(job, translate('zh-CN', '读取异常退出（{0}）', [code ?? signal ?? '']))
     })
     // A new space is about to need them all.
     if (recorder.isFirstScan) pictureProcesses.warmUp()
