@@ -1,4 +1,4 @@
-import { type Box, getBounds } from '../../canvascore/layout/bounds'
+import { type Bounds, type Box, getBounds } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import type { CanvasViewport } from '../../canvascore/model/canvasExport'
 import { readCanvasSidebarWidth } from '../../canvascore/sidebar/sidebarMemory'
@@ -34,8 +34,11 @@ export function getOrganizedViewport(
   area = readCanvasArea(),
   scale = 1,
 ): CanvasViewport {
+  return getHeadViewport(getBounds(images), area, scale)
+}
+
+function getHeadViewport(bounds: Bounds | undefined, area: CanvasArea, scale: number): CanvasViewport {
   const { left, right } = getBand(area)
-  const bounds = getBounds(images)
   if (!bounds) return { x: left, y: EMPTY_TOP, scale }
   const space = Math.max(0, right - left - (bounds.right - bounds.left) * scale)
   return {
@@ -57,9 +60,8 @@ export function followLayoutMove(
   areaBefore = area,
 ): CanvasViewport {
   const { x, y, scale } = live
-  const boxes = [...places.values()]
-  const head = getOrganizedViewport(boxes, area, scale)
-  const [old, next] = [getBounds(before), getBounds(boxes)]
+  const [old, next] = [getBounds(before), getBounds([...places.values()])]
+  const head = getHeadViewport(next, area, scale)
   if (!old || !next) return head
   const { left, right } = getBand(area)
   const middle = { x: (left + right) / 2, y: area.height / 2 }
@@ -82,7 +84,7 @@ export function followLayoutMove(
     x + old.left * scale >= right ||
     y + old.bottom * scale <= 0 ||
     y + old.top * scale >= area.height
-  const isAtHead = Math.abs(x - getOrganizedViewport(before, areaBefore, scale).x) < 1
+  const isAtHead = Math.abs(x - getHeadViewport(old, areaBefore, scale).x) < 1
   const hasOtherRoom = area.width !== areaBefore.width || area.sidebarWidth !== areaBefore.sidebarWidth
   const isWide = (next.right - next.left) * scale > right - left + 1
   const isHeadInView = !isOutOfView && y + old.top * scale >= 0

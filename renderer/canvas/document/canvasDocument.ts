@@ -278,8 +278,7 @@ function showContent(
 ): void {
   let { elements } = content
   if (elements !== canvasDocument.getState().structureElements) {
-    const places = settleImages(elements, placed, content)
-    if (places.size > 0) elements = elements.map((element) => placeElement(element, places))
+    elements = settleImages(elements, placed, content)
   }
   canvasDocument.setState({ ...content, elements, structureElements: elements, ...alongside })
 }

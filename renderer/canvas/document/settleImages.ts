@@ -1,4 +1,3 @@
-import type { Box } from '../../canvascore/layout/bounds'
 import { type BoardBlock, joinBlocks } from '../../canvascore/layout/joinBlocks'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasBlockPath } from '../../canvascore/organize/canvasGroups'
@@ -7,26 +6,29 @@ import { getOrganizedWidth, readCanvasArea } from '../camera/organizedLayout'
 import type { CanvasView } from './canvasDocument'
 
 /**
- * The new places of the images that have to move so that each stands with its folder. `placed` are the elements as they
- * were when they got their places, in the same order: what has come behind them, or lay in another folder then, joins the
- * others.
+ * The elements, with those images moved that have to move so that each stands with its folder. `placed` are the elements
+ * as they were when they got their places, in the same order: what has come behind them, or lay in another folder then,
+ * joins the others.
  */
 export function settleImages(
   elements: readonly CanvasElement[],
   placed: readonly CanvasElement[],
   { activeFolderPath, arrangement }: CanvasView,
-): ReadonlyMap<string, Box> {
+): readonly CanvasElement[] {
   const getPath = (image: CanvasImageElement) =>
     getCanvasBlockPath(image, arrangement.groupKey, activeFolderPath)
   const blocks = new Map<string, { settled: CanvasElement[]; joining: CanvasElement[] } & BoardBlock>()
+  /** Of each element, when it stands in a block. */
+  const paths: (string | undefined)[] = []
   let next = 0
-  for (const element of elements) {
+  for (const [index, element] of elements.entries()) {
     // Some have gone.
     while (next < placed.length && placed[next]?.id !== element.id) next += 1
     const before = placed[next]
     if (element.kind !== 'image') continue
     if (activeFolderPath !== null && getCanvasFolderPath(element) !== activeFolderPath) continue
     const path = getPath(element)
+    paths[index] = path
     const isSettled = before === element || (before?.kind === 'image' && getPath(before) === path)
     let block = blocks.get(path)
     if (!block) {
@@ -35,5 +37,13 @@ export function settleImages(
     }
     block[isSettled ? 'settled' : 'joining'].push(element)
   }
-  return joinBlocks(blocks, getOrganizedWidth(readCanvasArea()))
+  const { places, shifts } = joinBlocks(blocks, getOrganizedWidth(readCanvasArea()))
+  if (places.size === 0 && shifts.size === 0) return elements
+  return elements.map((element, index) => {
+    const place = places.get(element.id) ?? element
+    const shift = shifts.get(paths[index] ?? '')
+    const x = place.x + (shift?.x ?? 0)
+    const y = place.y + (shift?.y ?? 0)
+    return x === element.x && y === element.y ? element : { ...element, x, y }
+  })
 }

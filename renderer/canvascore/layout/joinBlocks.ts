@@ -17,15 +17,28 @@ export interface BoardBlock {
   readonly joining: readonly PlacedItem[]
 }
 
+interface JoinedBlocks {
+  /** Where the newcomers stand, before their block gives way. */
+  readonly places: ReadonlyMap<string, Box>
+  /** How far blocks give way, by their paths. All others stay. */
+  readonly shifts: ReadonlyMap<string, Shift>
+}
+
+interface Shift {
+  readonly x: number
+  readonly y: number
+}
+
 /** Absorbs rounding where two blocks touch. */
 const TOLERANCE = 0.01
 
 /**
- * The new places of all that has to move so that no folder's frame lies over what isn't in it. Newcomers go on with the
- * last row of their block, and what meets a block above gives way to it. New blocks stand below all others.
+ * What has to move so that no folder's frame lies over what isn't in it. Newcomers go on with the last row of their
+ * block, and what meets a block above gives way to it. New blocks stand below all others.
  */
-export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: number): Map<string, Box> {
+export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: number): JoinedBlocks {
   const places = new Map<string, Box>()
+  const shifts = new Map<string, Shift>()
   const unframedPath = findUnframedPath(blocks.keys())
   const standing = [...blocks].map(([path, { settled, joining }]) => {
     const isFramed = path !== unframedPath
@@ -33,7 +46,7 @@ export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: nu
     const joined = joining.length > 0 ? continueRows(settled, joining, width) : []
     for (const item of joined) places.set(item.id, item)
     const items = joined.length > 0 ? [...settled, ...joined] : settled
-    return { items, isNew: settled.length === 0, ...measureBlock(items, isFramed) }
+    return { path, isNew: settled.length === 0, ...measureBlock(items, isFramed) }
   })
   standing.sort((one, other) => Number(one.isNew) - Number(other.isNew) || one.top - other.top)
 
@@ -50,16 +63,13 @@ export function joinBlocks(blocks: ReadonlyMap<string, BoardBlock>, maxWidth: nu
     }
     if (isInTheWay) {
       const distance = lowest - block.top
-      const shift = block.isNew && left < Infinity ? left - block.left : 0
-      for (const { id, x, y, width, height } of block.items) {
-        places.set(id, { x: x + shift, y: y + distance, width, height })
-      }
+      shifts.set(block.path, { x: block.isNew && left < Infinity ? left - block.left : 0, y: distance })
       block.top += distance
       block.bottom += distance
     }
     lowest = Math.max(lowest, block.bottom)
   })
-  return places
+  return { places, shifts }
 }
 
 /** Newcomers in rows that begin beside the last picture, or below all when something else stands there. */

@@ -12,6 +12,7 @@ import { readRecordedRatio } from '../../canvascore/layout/aspectRatio'
 import type { Box } from '../../canvascore/layout/bounds'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { prepareSortedEntries } from '../../canvascore/organize/sortedEntries'
+import { runInSlices } from '../../canvascore/runInSlices'
 import { isElementInFolderScope } from '../folders/folderScope'
 import { isOpenSpace, workspaceStore } from '../workspaceStore'
 
@@ -79,10 +80,15 @@ export function readLatestView(): CanvasView {
 /** Where the images of a view stand in the present room. */
 export async function layOutView(view: CanvasView): Promise<ReadonlyMap<string, Box>> {
   await prepareSortedEntries(readScopedImages(view), view.arrangement.key)
-  return arrangeImages(readScopedImages(view), view, {
-    area: readBoardArea(),
-    aspectRatios: measuredRatios,
-  })
+  return runInSlices(arrangeSteps(view))
+}
+
+/** To place many images takes as long again, so the page may answer in between. */
+function* arrangeSteps(view: CanvasView): Generator<void, ReadonlyMap<string, Box>> {
+  const area = readBoardArea()
+  const places = arrangeImages(readScopedImages(view), view, { area, aspectRatios: measuredRatios })
+  yield
+  return places
 }
 
 /**

@@ -106,8 +106,10 @@ function followPictures(before: readonly PlacedItem[], places: ReadonlyMap<strin
 function stayWithView(before: CanvasDocument, { elements, activeFolderPath }: CanvasDocument) {
   const isShown = (element: CanvasElement) => isElementInFolderScope(element, activeFolderPath)
   const images = before.elements.filter(isShown)
-  const places = new Map(elements.filter(isShown).map((element) => [element.id, element]))
-  if (isInView(images)) followPictures(images, places)
+  if (!isInView(images)) return
+  const places = new Map<string, Box>()
+  for (const element of elements) if (isShown(element)) places.set(element.id, element)
+  followPictures(images, places)
 }
 
 function isHeld(): boolean {
