@@ -32,6 +32,8 @@ export class ProjectFileRepository {
   readonly #database: ProjectDatabase
   readonly #isScanning: (projectId: string) => boolean
   readonly #statements: ReturnType<typeof prepareStatements>
+  /** To count the files of a large space takes longer than a window should wait, and most scans change none. */
+  readonly #summaries = new Map<string, ProjectIndexSummary>()
 
   /** `isScanning` tells whether a scan of the space runs; page reads then go on although the index moves. */
   constructor(database: ProjectDatabase, isScanning: (projectId: string) => boolean) {
@@ -121,8 +123,13 @@ export class ProjectFileRepository {
   }
 
   getSummary(projectId: string): ProjectIndexSummary {
+    const writeCount = this.#statements.countWrites.get() ?? 0
+    const last = this.#summaries.get(projectId)
+    if (last?.writeCount === writeCount) return last
     const { fileCount = 0, totalSize = 0 } = this.#statements.summarize.get(projectId) ?? {}
-    return { projectId, fileCount, totalSize, writeCount: this.#statements.countWrites.get() ?? 0 }
+    const summary = { projectId, fileCount, totalSize, writeCount }
+    this.#summaries.set(projectId, summary)
+    return summary
   }
 
   /** Records listed files. An unchanged file costs no write and keeps its hash; a changed one loses it. */
