@@ -42,7 +42,7 @@ const pictures: [name: string, picture: Sharp][] = [
   ['grey with alpha.png', grey().ensureAlpha(0.5).png()],
   ['print.jpg', paint().toColourspace('cmyk').withDensity(300).jpeg({ quality: 100 })],
   ['print.tif', paint().toColourspace('cmyk').withDensity(300).tiff()],
-  ['deep.tiff', paint().toColourspace('rgb16').withDensity(300).tiff({ compression: 'lzw' })],
+  ['deep.tiff', paint().toColourspace('rgb16').withIccProfile('p3').withDensity(300).tiff()],
   ['scan.tif', grey().withDensity(600).tiff()],
   ['wide colours.JPG', paint().withIccProfile('p3').jpeg({ quality: 100, chromaSubsampling: '4:4:4' })],
   ['turned #2.webp', paint().withMetadata({ orientation: 6 }).webp({ quality: 100 })],
@@ -178,16 +178,17 @@ it('keeps what a photo says of itself, but not the small copy of what was cut of
   }
 })
 
-it.each(['png', 'webp'] as const)('keeps what the camera has told of a %s', async (format) => {
-  const bytes = await paint()
-    .withExif({ IFD0: { Artist: 'Jane Doe', Orientation: '6' }, IFD2: { ExposureTime: '1/50' } })
-    .toFormat(format)
-    .toBuffer()
+it.each(['png', 'webp', 'tiff'] as const)('keeps what the camera has told of a %s', async (format) => {
+  const described = paint().withExif({
+    IFD0: { Artist: 'Jane Doe', Orientation: '6' },
+    IFD2: { ExposureTime: '1/50' },
+  })
+  const bytes = format === 'tiff' ? makeTiff() : await described.toFormat(format).toBuffer()
   await indexFile(library, project, `photo.${format}`, bytes)
   const crop = { left: 0, top: 0, width: 20, height: 30 }
   for (const edit of [{ crop }, { crop, adjustments: adjust({ exposure: 20 }) }]) {
     const saved = await save(`photo.${format}`, edit)
-    const { exif = Buffer.alloc(0), orientation, width, height } = await sharp(saved).metadata()
+    const { exif = saved, orientation, width, height } = await sharp(saved).metadata()
     expect([orientation ?? 1, width, height]).toEqual([1, 20, 30])
     expect(exif.includes('Jane Doe')).toBe(true)
     expect(
@@ -196,6 +197,46 @@ it.each(['png', 'webp'] as const)('keeps what the camera has told of a %s', asyn
     ).toBe(true)
     await sharp(saved, { failOn: 'warning' }).raw().toBuffer()
   }
+})
+
+it('says of colours what they are after each edit', async () => {
+  const bytes = await paint()
+    .withIccProfile('p3')
+    .withExif({ IFD2: { ColorSpace: '65535' } })
+    .jpeg({ quality: 100 })
+    .toBuffer()
+  await indexFile(library, project, 'photo.jpg', bytes)
+  const { icc: wide } = await sharp(bytes).metadata()
+  const cases: [edit: Edit, isWide: boolean][] = [
+    [{ crop: { left: 0, top: 0, width: 80, height: 60 } }, true],
+    [{ transform: { straighten: 1 } }, true],
+    [{ adjustments: adjust({ exposure: 1 }) }, false],
+  ]
+  for (const [edit, isWide] of cases) {
+    const { icc, exif = Buffer.alloc(0) } = await sharp(await save('photo.jpg', edit)).metadata()
+    const place = exif.indexOf(Buffer.from([0x01, 0xa0, 3, 0, 1, 0, 0, 0]))
+    expect([edit, wide && icc?.equals(wide), exif.readUInt16LE(place + 8)]).toEqual([
+      edit,
+      isWide,
+      isWide ? 65_535 : 1,
+    ])
+  }
+})
+
+it('a PNG of another gamma keeps its brightness', async () => {
+  const usual = await paint().png().toBuffer()
+  const gamma = makeChunk('gAMA', Buffer.from([0, 1, 0x86, 0xa0]))
+  await indexFile(
+    library,
+    project,
+    'linear.png',
+    Buffer.concat([usual.subarray(0, 33), gamma, usual.subarray(33)]),
+  )
+  const crop = { left: 0, top: 0, width: 80, height: 60 }
+  expect((await save('linear.png', { crop })).includes(gamma)).toBe(true)
+  const painted = await save('linear.png', { adjustments: adjust({ exposure: 1 }) })
+  expect(painted.includes('gAMA')).toBe(false)
+  expect(await difference(painted, sharp(usual).extract(crop).gamma(1, 2.2))).toBeLessThan(3)
 })
 
 it('saves as a new version, or beside the source, and leaves no temporary file', async () => {
@@ -239,6 +280,17 @@ it('puts only one of two edits of the same version in place', async () => {
   const refused = results.find(({ status }) => status === 'rejected')
   expect(refused).toMatchObject({ reason: { message: '图片版本已变化，请重新打开编辑' } })
   expect(library.assetAt(project, 'one.png').versions).toHaveLength(2)
+})
+
+it('counts a content that was there before as one more version', async () => {
+  await indexFile(library, project, 'one.png', await paint().png().toBuffer())
+  const saved: Buffer[] = []
+  for (let time = 0; time < 4; time++)
+    saved.push(await save('one.png', { transform: { flipHorizontal: true } }))
+  expect(saved[2]?.equals(saved[0] as Buffer)).toBe(true)
+  const { versions, workingVersionId } = library.assetAt(project, 'one.png')
+  expect(versions.map(({ ordinal }) => ordinal).toSorted()).toEqual([1, 2, 3, 4, 5])
+  expect(versions.find(({ id }) => id === workingVersionId)).toMatchObject({ ordinal: 5, note: '几何调整' })
 })
 
 it('applies the waiting version when saving is tried again', async () => {
@@ -388,6 +440,45 @@ async function makePhoto(): Promise<Buffer> {
     segment(0xed, 'Photoshop 3.0\0', Buffer.from(iptc.join(''), 'latin1')),
     jpeg.subarray(2),
   ])
+}
+
+/** White, in big-endian order, with who made it and for how long it was exposed. */
+function makeTiff(): Buffer {
+  const tiff = Buffer.alloc(300 + 90 * 60, 255)
+  const writeDirectory = (
+    place: number,
+    rows: readonly (readonly [tag: number, type: number, value: number])[],
+  ) => {
+    tiff.writeUInt16BE(rows.length, place)
+    for (const [index, [tag, type, value]] of rows.entries()) {
+      const at = place + 2 + index * 12
+      tiff.writeUInt16BE(tag, at)
+      tiff.writeUInt16BE(type, at + 2)
+      tiff.writeUInt32BE(type === 2 ? 9 : 1, at + 4)
+      tiff.writeUInt32BE(type === 3 ? value * 65_536 : value, at + 8)
+    }
+    tiff.writeUInt32BE(0, place + 2 + rows.length * 12)
+  }
+  tiff.write('MM\0*\0\0\0\x08', 'latin1')
+  writeDirectory(8, [
+    [256, 3, 90],
+    [257, 3, 60],
+    [258, 3, 8],
+    [259, 3, 1],
+    [262, 3, 1],
+    [273, 4, 300],
+    [274, 3, 6],
+    [277, 3, 1],
+    [278, 3, 60],
+    [279, 4, 90 * 60],
+    [315, 2, 200],
+    [0x8769, 4, 220],
+  ])
+  tiff.write('Jane Doe\0', 200, 'latin1')
+  writeDirectory(220, [[0x829a, 5, 250]])
+  tiff.writeUInt32BE(1, 250)
+  tiff.writeUInt32BE(50, 254)
+  return tiff
 }
 
 function makeChunk(name: string, data: Buffer): Buffer {

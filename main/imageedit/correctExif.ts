@@ -11,13 +11,24 @@ const PIXEL_HEIGHT = 0xa003
 const THUMBNAIL_OFFSET = 0x0201
 const THUMBNAIL_LENGTH = 0x0202
 
+const PRIMARY_COLORS = 0x013f
+const COLOR_SPACE = 0xa001
+const COMMON_RULES = 0xa005
+const RULES_NAME = 0x0001
+/** What cameras say of pictures in sRGB: the colour space's number, its rules, and its primary colours in hundredths. */
+const SRGB = { space: 1, rules: 'R98', primaries: [64, 33, 30, 60, 15, 6] }
+
 /**
- * The data with the edited picture's size, upright; null for data that can't be read. The small copy of the earlier
- * picture is wiped: it would still show what was cut off.
+ * The data with the edited picture's size, upright, and with its colours if they have been brought into sRGB; null for
+ * data that can't be read. The small copy of the earlier picture is wiped: it would still show what was cut off.
  */
-export function correctExif(sourceExif: Buffer, { width, height }: PictureSize): Buffer | null {
-  const exif = Buffer.from(sourceExif)
-  const tiff = exif.subarray(exif.toString('latin1', 0, HEADER.length) === HEADER ? HEADER.length : 0)
+export function correctExif(
+  sourceExif: Buffer,
+  { width, height }: PictureSize,
+  isConverted: boolean,
+): Buffer | null {
+  const hasHeader = sourceExif.toString('latin1', 0, HEADER.length) === HEADER
+  const tiff = Buffer.from(sourceExif.subarray(hasHeader ? HEADER.length : 0))
   const { isLittle, isShort, read32, readDirectory } = readTiff(tiff)
   const write32 = (value: number, place: number) =>
     isLittle ? tiff.writeUInt32LE(value, place) : tiff.writeUInt32BE(value, place)
@@ -36,6 +47,17 @@ export function correctExif(sourceExif: Buffer, { width, height }: PictureSize):
       const { values } = readDirectory(read32(details))
       writeNumber(width, values.get(PIXEL_WIDTH))
       writeNumber(height, values.get(PIXEL_HEIGHT))
+      if (isConverted) writeNumber(SRGB.space, values.get(COLOR_SPACE))
+      const rules = values.get(COMMON_RULES)
+      const name = rules === undefined ? undefined : readDirectory(read32(rules)).values.get(RULES_NAME)
+      if (isConverted && name !== undefined) tiff.write(SRGB.rules, name)
+    }
+    const primaries = main.values.get(PRIMARY_COLORS)
+    if (isConverted && primaries !== undefined) {
+      for (const [index, hundredths] of SRGB.primaries.entries()) {
+        write32(hundredths, read32(primaries) + index * 8)
+        write32(100, read32(primaries) + index * 8 + 4)
+      }
     }
     if (read32(main.next) !== 0) {
       const { values } = readDirectory(read32(main.next))
@@ -44,7 +66,7 @@ export function correctExif(sourceExif: Buffer, { width, height }: PictureSize):
         tiff.fill(0, read32(offset), Math.min(tiff.length, read32(offset) + read32(length)))
       write32(0, main.next)
     }
-    return exif
+    return tiff
   } catch {
     // Numbers that point outside: no program can read such data.
     return null

@@ -10,8 +10,16 @@ const SHAPE = 131
 /** Of a small copy among the captions: its kind, the kind's version, and the picture itself. */
 const SMALL_COPY_ENTRIES = [200, 201, 202]
 
-/** Captions, keywords and all else of a JPEG's IPTC data, with the edited picture's shape and without small copies. */
+/**
+ * Captions, keywords and all else of a picture's IPTC data, with the edited one's shape and without small copies. In a
+ * TIFF the entries lie there by themselves, in a JPEG among blocks of other data.
+ */
 export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
+  if (data[0] === ENTRY_MARK) {
+    const entries = Buffer.from(data)
+    correctEntries(entries, size)
+    return entries
+  }
   if (data.toString('latin1', 0, HEADER.length) !== HEADER) return null
   const blocks = [data.subarray(0, HEADER.length)]
   let place = HEADER.length

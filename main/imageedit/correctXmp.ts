@@ -5,9 +5,15 @@ const SECOND_PART =
   /\sxmpNote:HasExtendedXMP\s*=\s*["']\w*["']|<xmpNote:HasExtendedXMP>\w*<\/xmpNote:HasExtendedXMP>/g
 const SMALL_COPIES = /<((?:xmp|xap):Thumbnails)\b/
 
-/** Rating, keywords and all else of a picture's XMP, with the edited one's size, upright and without small copies. */
-export function correctXmp(xmp: string, { width, height }: PictureSize): string {
+const PROFILE_NAME = /(\bphotoshop:ICCProfile(?:\s*=\s*["']|>))[^"'<]*/g
+
+/**
+ * Rating, keywords and all else of a picture's XMP, with the edited one's size, upright and without small copies. It
+ * names the colours as well: they may have been brought into sRGB.
+ */
+export function correctXmp(xmp: string, { width, height }: PictureSize, isConverted: boolean): string {
   const numbers = {
+    ...(isConverted && { ColorSpace: 1 }),
     Orientation: 1,
     ImageWidth: width,
     ImageLength: height,
@@ -17,7 +23,9 @@ export function correctXmp(xmp: string, { width, height }: PictureSize): string 
   return Object.entries(numbers).reduce(
     (text, [name, value]) =>
       text.replace(new RegExp(`(\\b(?:tiff|exif):${name}(?:\\s*=\\s*["']|>))\\d+`, 'g'), `$1${value}`),
-    withoutSmallCopies(xmp).replace(SECOND_PART, ''),
+    withoutSmallCopies(xmp)
+      .replace(SECOND_PART, '')
+      .replace(PROFILE_NAME, isConverted ? '$1sRGB IEC61966-2.1' : '$&'),
   )
 }
 

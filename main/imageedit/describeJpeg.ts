@@ -1,32 +1,42 @@
-import type { Metadata } from 'sharp'
-import type { PictureSize } from '../../contracts/imageedit/editGeometry'
-import { correctExif } from './correctExif'
-import { correctIptc } from './correctIptc'
-import { correctXmp } from './correctXmp'
+import type { PictureMarks } from './PictureMarks'
 
 const EXIF_AND_XMP = 0xe1
+const PROFILE = 0xe2
 const IPTC = 0xed
 const START_OF_SCAN = 0xda
+const EXIF_HEADER = 'Exif\0\0'
 const XMP_HEADER = 'http://ns.adobe.com/xap/1.0/\0'
-const MAX_SEGMENT_BYTES = 0xffff
+const PROFILE_HEADER = 'ICC_PROFILE\0'
+const MAX_SEGMENT_BYTES = 0xffff - 2
+const PROFILE_PART_BYTES = MAX_SEGMENT_BYTES - PROFILE_HEADER.length - 2
 
-/** Gives an edited JPEG what the camera and people wrote into its source, corrected, in place of its own data. */
-export function describeJpeg(jpeg: Buffer, { exif, xmpAsString, iptc }: Metadata, size: PictureSize): Buffer {
-  return Buffer.concat([
+/** Gives an edited JPEG its marks, in place of those that the image library has written. */
+export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile }: PictureMarks): Buffer[] {
+  return [
     jpeg.subarray(0, 2),
-    ...makeSegment(EXIF_AND_XMP, exif && correctExif(exif, size)),
-    ...makeSegment(EXIF_AND_XMP, xmpAsString && Buffer.from(XMP_HEADER + correctXmp(xmpAsString, size))),
-    ...makeSegment(IPTC, iptc && correctIptc(iptc, size)),
+    ...makeSegment(EXIF_AND_XMP, EXIF_HEADER, exif),
+    ...makeSegment(EXIF_AND_XMP, XMP_HEADER, xmp && Buffer.from(xmp)),
+    ...makeSegment(IPTC, '', iptc),
+    ...(profile ? splitProfile(profile) : []),
     ...listOtherSegments(jpeg),
-  ])
+  ]
 }
 
 /** None for data that is missing, or longer than a JPEG can hold. */
-function makeSegment(marker: number, data: Buffer | '' | null | undefined): Buffer[] {
-  if (!data || data.length + 2 > MAX_SEGMENT_BYTES) return []
+function makeSegment(marker: number, header: string, data: Buffer | '' | null): Buffer[] {
+  const length = header.length + (data ? data.length : 0)
+  if (!data || length > MAX_SEGMENT_BYTES) return []
   const head = Buffer.from([0xff, marker, 0, 0])
-  head.writeUInt16BE(data.length + 2, 2)
-  return [head, data]
+  head.writeUInt16BE(length + 2, 2)
+  return [head, Buffer.from(header, 'latin1'), data]
+}
+
+function splitProfile(profile: Buffer): Buffer[] {
+  const count = Math.ceil(profile.length / PROFILE_PART_BYTES)
+  return Array.from({ length: count }, (_, index) => {
+    const part = profile.subarray(index * PROFILE_PART_BYTES, (index + 1) * PROFILE_PART_BYTES)
+    return makeSegment(PROFILE, PROFILE_HEADER, Buffer.concat([Buffer.from([index + 1, count]), part]))
+  }).flat()
 }
 
 /** Everything behind the first two bytes but such data. */
@@ -36,7 +46,7 @@ function listOtherSegments(jpeg: Buffer): Buffer[] {
   while (jpeg[place + 1] !== START_OF_SCAN && place + 4 < jpeg.length) {
     const end = place + 2 + jpeg.readUInt16BE(place + 2)
     const marker = jpeg[place + 1] as number
-    if (marker !== EXIF_AND_XMP && marker !== IPTC) others.push(jpeg.subarray(place, end))
+    if (![EXIF_AND_XMP, PROFILE, IPTC].includes(marker)) others.push(jpeg.subarray(place, end))
     place = end
   }
   return [...others, jpeg.subarray(place)]

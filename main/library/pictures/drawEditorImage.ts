@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import { correctColors } from './correctColors'
 import { openPicture } from './openPicture'
 import { inspectPicture } from './readMetadata'
 import { requireRoom } from './requireRoom'
@@ -6,10 +7,10 @@ import { requireRoom } from './requireRoom'
 /** Draws a picture as an upright PNG in its full size. */
 export async function drawEditorImage(sourcePath: string, pngPath: string): Promise<void> {
   requireRoom('large')
-  await inspectPicture(sourcePath)
+  const metadata = await inspectPicture(sourcePath)
   // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
   const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
-  await writeFile(pngPath, await picture.autoOrient().png().toBuffer())
+  await writeFile(pngPath, await correctColors(picture, metadata).autoOrient().png().toBuffer())
 }
 
 /** Whether pages show a JPEG or WebP as it is: they take CMYK for other colours, and never turn a WebP. */

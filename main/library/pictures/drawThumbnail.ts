@@ -2,6 +2,7 @@ import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
 import { isSystemError } from '../hasErrorCode'
 import { readCameraPicture } from './convertCameraPicture'
+import { correctColors } from './correctColors'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
 import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
@@ -53,7 +54,7 @@ export async function drawPicture(
   const wholePixels = countWholePixels(metadata)
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
   if (wholePixels > LARGE_PICTURE_PIXELS) requireRoom('large')
-  const picture = openPicture(input)
+  const picture = correctColors(openPicture(input), metadata)
     .autoOrient()
     .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: metadata.format !== 'svg' })
   await writeWebp(picture, webpPath, quality)

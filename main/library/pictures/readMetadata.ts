@@ -2,6 +2,7 @@ import { open } from 'node:fs/promises'
 import type { Metadata } from 'sharp'
 import type { ImageMetadata } from './imageDimensions'
 import { drawingSize, openPicture } from './openPicture'
+import { type PngColors, type ReadBytes, readPngColors } from './readPngColors'
 import { requireRoom } from './requireRoom'
 
 /** Even to tell its size, a drawing needs a hundred times the memory of its file. */
@@ -10,6 +11,7 @@ const LARGE_DRAWING_BYTES = 1_000_000
 const DRAWING_START_BYTES = 1000
 /** From here on, lists of positions and lengths in a TIFF file say nothing of use. */
 const MAX_TIFF_ENTRIES = 100_000
+const PNG_START = 0x89
 
 /** What the image library tells of a picture, to tasks that need no more. */
 export async function readMetadata(input: string | Uint8Array): Promise<ImageMetadata> {
@@ -19,22 +21,27 @@ export async function readMetadata(input: string | Uint8Array): Promise<ImageMet
   return { format, width, height, orientation }
 }
 
+export interface PictureMetadata extends Metadata {
+  /** Of them the image library knows nothing. */
+  readonly pngColors: PngColors | null
+}
+
 /** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */
-export async function inspectPicture(input: string | Buffer): Promise<Metadata> {
-  await checkContent(input)
-  const metadata = await openPicture(input).metadata()
+export async function inspectPicture(input: string | Buffer): Promise<PictureMetadata> {
+  const pngColors = await checkContent(input)
+  const metadata = { ...(await openPicture(input).metadata()), pngColors }
   if (metadata.format !== 'svg') return metadata
   return { ...metadata, width: drawingSize(metadata.width), height: drawingSize(metadata.height) }
 }
 
-async function checkContent(input: string | Buffer): Promise<void> {
+async function checkContent(input: string | Buffer): Promise<PngColors | null> {
   if (typeof input !== 'string') {
     return checkBytes(input.length, async (start, length) => input.subarray(start, start + length))
   }
   const file = await open(input)
   try {
     const { size } = await file.stat()
-    await checkBytes(size, async (start, length) => {
+    return await checkBytes(size, async (start, length) => {
       const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
       return buffer.subarray(0, bytesRead)
     })
@@ -43,9 +50,7 @@ async function checkContent(input: string | Buffer): Promise<void> {
   }
 }
 
-type ReadBytes = (start: number, length: number) => Promise<Buffer>
-
-async function checkBytes(size: number, read: ReadBytes): Promise<void> {
+async function checkBytes(size: number, read: ReadBytes): Promise<PngColors | null> {
   const start = await read(0, DRAWING_START_BYTES)
   const isCompressed = start[0] === 0x1f && start[1] === 0x8b
   if (isCompressed || /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(start.toString('latin1'))) {
@@ -53,6 +58,7 @@ async function checkBytes(size: number, read: ReadBytes): Promise<void> {
   }
   const order = start.toString('latin1', 0, 4)
   if (order === 'II*\0' || order === 'MM\0*') await checkTiff(size, order === 'II*\0', read)
+  return start[0] === PNG_START ? readPngColors(read) : null
 }
 
 /** Its decoder takes memory for each strip as the file declares it, be it two gigabytes in a file of 200 bytes. */

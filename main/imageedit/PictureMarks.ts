@@ -1,0 +1,49 @@
+import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+import { openPicture } from '../library/pictures/openPicture'
+import type { PictureMetadata } from '../library/pictures/readMetadata'
+import { correctExif } from './correctExif'
+import { correctIptc } from './correctIptc'
+import { correctXmp } from './correctXmp'
+import { readTiffExif } from './describeTiff'
+
+/** What a file tells beside its pixels, and what the image library doesn't write as it should be. Null without any. */
+export interface PictureMarks {
+  /** Camera, exposure, people and place, without a header. */
+  readonly exif: Buffer | null
+  readonly xmp: string | null
+  readonly iptc: Buffer | null
+  /** By which the numbers of the pixels are colours. */
+  readonly profile: Buffer | null
+  /** The same for a PNG that has no profile. */
+  readonly colorChunks: readonly Buffer[]
+}
+
+/** Who has made the numbers of the edited pixels: the source, or the colours as they are shown. */
+export type PictureNumbers = 'of the source' | 'sRGB'
+
+/** What the source tells, corrected to be true of the edited picture. */
+export async function correctMarks(
+  sourcePath: string,
+  metadata: PictureMetadata,
+  size: PictureSize,
+  numbers: PictureNumbers,
+): Promise<PictureMarks> {
+  const { format, hasProfile, icc, iptc, space, xmpAsString, pngColors } = metadata
+  const isConverted = numbers === 'sRGB'
+  const exif = format === 'tiff' ? readTiffExif(sourcePath) : metadata.exif
+  const hadProfile = hasProfile || space === 'cmyk'
+  return {
+    exif: exif ? correctExif(exif, size, isConverted) : null,
+    xmp: xmpAsString ? correctXmp(xmpAsString, size, isConverted) : null,
+    iptc: iptc ? correctIptc(iptc, size) : null,
+    profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),
+    colorChunks: isConverted || hasProfile ? [] : (pngColors?.chunks ?? []),
+  }
+}
+
+/** The image library writes it into pictures, but would recompute each pixel. */
+async function readSrgbProfile(): Promise<Buffer | null> {
+  const pixel = openPicture(Buffer.alloc(3), { raw: { width: 1, height: 1, channels: 3 } })
+  const { icc } = await openPicture(await pixel.withIccProfile('srgb').png().toBuffer()).metadata()
+  return icc ?? null
+}

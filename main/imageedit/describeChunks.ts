@@ -1,0 +1,69 @@
+import { crc32, deflateSync } from 'node:zlib'
+import { chunkLayouts } from './listChunks'
+import type { PictureMarks } from './PictureMarks'
+
+const PROFILE_NAME = 'profile\0\0'
+/** In a WebP's first chunk: what else the file holds. */
+const HOLDS_PROFILE = 0x20
+const HOLDS_EXIF = 0x08
+
+/** Gives an edited PNG its marks, in place of those that the image library has written. */
+export function describePng(png: Buffer, { exif, profile, colorChunks }: PictureMarks): Buffer[] {
+  const parts = splitChunks(png, 'png')
+  const pixels = parts.findIndex(({ name }) => name === 'IDAT')
+  const others = parts.slice(1, pixels).filter(({ name }) => !['eXIf', 'iCCP'].includes(name))
+  const packed = profile && Buffer.concat([Buffer.from(PROFILE_NAME), deflateSync(profile)])
+  return [
+    png.subarray(0, chunkLayouts.png.start),
+    ...parts.slice(0, 1).map(({ chunk }) => chunk),
+    ...colorChunks,
+    ...(packed ? [makePngChunk('iCCP', packed)] : []),
+    ...(exif ? [makePngChunk('eXIf', exif)] : []),
+    ...others.map(({ chunk }) => chunk),
+    ...parts.slice(pixels).map(({ chunk }) => chunk),
+  ]
+}
+
+/** The same for a WebP, which the image library has written with a chunk that says what else the file holds. */
+export function describeWebp(webp: Buffer, { exif, profile }: PictureMarks): Buffer[] {
+  const [first, ...others] = splitChunks(webp, 'webp').filter(({ name }) => !['ICCP', 'EXIF'].includes(name))
+  if (first?.name !== 'VP8X') return [webp]
+  const held = (first.chunk[8] ?? 0) & ~HOLDS_PROFILE & ~HOLDS_EXIF
+  first.chunk[8] = held | (profile ? HOLDS_PROFILE : 0) | (exif ? HOLDS_EXIF : 0)
+  const chunks = [
+    first.chunk,
+    ...(profile ? [makeWebpChunk('ICCP', profile)] : []),
+    ...others.map(({ chunk }) => chunk),
+    ...(exif ? [makeWebpChunk('EXIF', exif)] : []),
+  ]
+  const head = Buffer.from(webp.subarray(0, chunkLayouts.webp.start))
+  head.writeUInt32LE(
+    chunks.reduce((sum, { length }) => sum + length, head.length - 8),
+    4,
+  )
+  return [head, ...chunks]
+}
+
+function splitChunks(picture: Buffer, format: keyof typeof chunkLayouts) {
+  const { start, read } = chunkLayouts[format]
+  const parts: { readonly name: string; readonly chunk: Buffer }[] = []
+  for (let place = start; place + 8 <= picture.length; ) {
+    const { name, bytes } = read(picture.subarray(place, place + 8))
+    parts.push({ name, chunk: picture.subarray(place, place + bytes) })
+    place += bytes
+  }
+  return parts
+}
+
+function makePngChunk(name: string, data: Buffer): Buffer {
+  const chunk = Buffer.concat([Buffer.alloc(4), Buffer.from(name), data, Buffer.alloc(4)])
+  chunk.writeUInt32BE(data.length)
+  chunk.writeUInt32BE(crc32(chunk.subarray(4, -4)), chunk.length - 4)
+  return chunk
+}
+
+function makeWebpChunk(name: string, data: Buffer): Buffer {
+  const chunk = Buffer.concat([Buffer.from(name), Buffer.alloc(4), data, Buffer.alloc(data.length % 2)])
+  chunk.writeUInt32LE(data.length, 4)
+  return chunk
+}
