@@ -17,11 +17,14 @@ const at = (name: string) => join(library, name)
 let application: StartedApplication
 let page: Page
 
+/** Too long to be laid out in one go. */
+const longLine = `Köln: ${'[1, 2],'.repeat(2000)}`
+
 /** In the order of their names, which is also that of the gallery. */
 const files: readonly (readonly [name: string, content: Buffer | string])[] = [
   ['02 中文.pdf', makePdf({ text: '天地', pageCount: 3 })],
   // As an older Western program writes it.
-  ['05 notes.md', Buffer.from('# Autumn\n\nKöln.', 'latin1')],
+  ['05 notes.md', Buffer.from(`# Autumn\n\n${longLine}`, 'latin1')],
   ['06 sound, no sound.mp3', 'nothing'],
   ['07 film without a known codec.mp4', 'nothing'],
   ['08 locked.pdf', makePdf({ text: '锁', isLocked: true })],
@@ -218,7 +221,13 @@ test('a copied picture or text can be pasted', async () => {
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
   await page.getByText('已复制文本').waitFor()
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('# Autumn\n\nKöln.')
+  const readClipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  expect(await readClipboard()).toBe(`# Autumn\n\n${longLine}`)
+  await page.locator('.long-document').focus()
+  await page.keyboard.press('Control+A')
+  await page.keyboard.press('Control+C')
+  await expect.poll(readClipboard).toMatch(/^Autumn/)
+  expect(await readClipboard()).toContain(longLine)
 })
 
 test.each([

@@ -15,7 +15,7 @@ import { RuntimeFrame } from './RuntimeFrame'
 import { TextPortion } from './TextPortion'
 import './longDocument.css'
 import './TextRenderer.css'
-import { breakLongLines, cutText } from './textPortions'
+import { cutText } from './textPortions'
 
 /** A text to read: Markdown as a document, everything else as it stands. */
 export function TextRenderer({ element, name, src, isShown, onReady, onError }: ContentRendererProps) {
@@ -67,7 +67,7 @@ export function TextRenderer({ element, name, src, isShown, onReady, onError }: 
 const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
   return (
     <pre>
-      {cutText(breakLongLines(text)).map((portion, place) => (
+      {cutText(text).map((portion, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
         <TextPortion key={place} text={portion} />
       ))}

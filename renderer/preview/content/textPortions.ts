@@ -1,12 +1,9 @@
 /** How much text is built, and laid out, in one go. */
 const PORTION_LENGTH = 8192
 
-/** The browser's time for a line of several scripts grows with the square of its length, so long ones are broken. */
-export function breakLongLines(text: string): string {
-  return text.replace(/^[^\n]{4097,}/gm, (line) =>
-    line.replace(/.{3000,4095}\s(?=.)|.{4096}(?=.)/gsu, '$&\n'),
-  )
-}
+/** The browser's time for a line of several scripts grows with the square of its length, so long ones are cut. */
+const PIECE = /(?=[^\n]{4097})(?:[^\n]{3000,4095}[^\S\n]|[^\n]{4096})|[^\n]*\n|[^\n]+/gu
+const SHORTEST_PIECE = 3000
 
 /** Gathers what follows each other into portions. */
 export function gatherPortions<Item>(
@@ -27,8 +24,9 @@ export function gatherPortions<Item>(
   return portions
 }
 
-/** Cuts a text at the ends of its lines, which stay. */
+/** Cuts a text at the ends of its lines, which stay, and within long ones. What is cut within stands alone. */
 export function cutText(text: string): readonly string[] {
-  if (text.length <= PORTION_LENGTH) return [text]
-  return gatherPortions(text.split(/(?<=\n)/), (line) => line.length).map((lines) => lines.join(''))
+  return gatherPortions(text.match(PIECE) ?? [''], ({ length }) =>
+    length < SHORTEST_PIECE ? length : PORTION_LENGTH,
+  ).map((pieces) => pieces.join(''))
 }

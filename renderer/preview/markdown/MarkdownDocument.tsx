@@ -1,8 +1,9 @@
 import { memo, type ReactNode, useMemo } from 'react'
+import { joinClasses } from '../../shell/kit/joinClasses'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { TextPortion } from '../content/TextPortion'
-import { breakLongLines } from '../content/textPortions'
+import { cutText } from '../content/textPortions'
 import { gatherMarkdownPortions, type MarkdownPart, readMarkdownText } from './gatherMarkdownPortions'
 import './MarkdownDocument.css'
 import { parseMarkdownBlocks } from './parseMarkdownBlocks'
@@ -16,7 +17,7 @@ export interface MarkdownDocumentProps {
 
 export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: MarkdownDocumentProps) {
   useAppLanguage()
-  const portions = useMemo(() => gatherMarkdownPortions(parseMarkdownBlocks(breakLongLines(text))), [text])
+  const portions = useMemo(() => gatherMarkdownPortions(parseMarkdownBlocks(text)), [text])
   return (
     <article className="preview-text-column markdown" aria-label={t('Markdown 文档')}>
       {portions.length === 0 && <p>{t('文件为空')}</p>}
@@ -25,7 +26,7 @@ export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: M
           // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
           key={place}
           isFirst={place === 0}
-          text={parts.map(({ block }) => readMarkdownText(block)).join('\n')}
+          text={parts.map(({ block, isCut }) => readMarkdownText(block) + (isCut ? '' : '\n')).join('')}
           // biome-ignore lint/suspicious/noArrayIndexKey: as above.
           build={() => parts.map((part, index) => <Part key={index} {...part} />)}
         />
@@ -35,12 +36,12 @@ export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: M
   )
 })
 
-function Part({ block, before }: MarkdownPart) {
-  const className = before > 0 ? 'is-continued' : undefined
+function Part({ block, before, isCut }: MarkdownPart) {
+  const className = joinClasses(before > 0 && 'is-continued', isCut && 'is-cut') || undefined
   switch (block.kind) {
     case 'heading': {
       const Heading = block.level <= 2 ? 'h2' : 'h3'
-      return <Heading>{renderMarkdownInline(block.value)}</Heading>
+      return <Heading>{renderLine(block.value)}</Heading>
     }
     case 'paragraph':
       return <p className={className}>{renderMarkdownInline(block.value)}</p>
@@ -50,7 +51,7 @@ function Part({ block, before }: MarkdownPart) {
     case 'ordered-list': {
       const items = block.items.map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: as above.
-        <li key={index}>{renderMarkdownInline(item)}</li>
+        <li key={index}>{renderLine(item)}</li>
       ))
       return block.kind === 'ordered-list' ? (
         <ol className={className} start={before + 1}>
@@ -70,4 +71,16 @@ function Part({ block, before }: MarkdownPart) {
     case 'rule':
       return <hr />
   }
+}
+
+/** A heading or an item, which has its place in one portion however long it is. */
+function renderLine(text: string): ReactNode {
+  const pieces = cutText(text)
+  if (pieces.length === 1) return renderMarkdownInline(text)
+  return pieces.map((piece, place) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+    <span key={place} className="is-cut">
+      {renderMarkdownInline(piece)}
+    </span>
+  ))
 }

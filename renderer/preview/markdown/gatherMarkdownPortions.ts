@@ -6,6 +6,8 @@ export interface MarkdownPart {
   readonly block: MarkdownBlock
   /** Items or pieces of the same block that come before. */
   readonly before: number
+  /** More of the same block follows. */
+  readonly isCut?: boolean
 }
 
 /** What a short paragraph or item takes of a portion: it needs room, and time, whatever stands in it. */
@@ -29,7 +31,11 @@ export function readMarkdownText(block: MarkdownBlock): string {
 function cutBlock(block: MarkdownBlock): readonly MarkdownPart[] {
   if (block.kind === 'rule' || block.kind === 'heading') return [{ block, before: 0 }]
   if (!('items' in block)) {
-    return cutText(block.value).map((value, before) => ({ block: { ...block, value }, before }))
+    return cutText(block.value).map((value, before, { length }) => {
+      const isCut = before < length - 1
+      // What is copied goes on in a new line only after the whole block.
+      return { block: { ...block, value: before > 0 && !isCut ? `${value}\n` : value }, before, isCut }
+    })
   }
   let before = 0
   return gatherPortions(block.items, measureItem).map((items) => {

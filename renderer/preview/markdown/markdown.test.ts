@@ -1,6 +1,5 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { breakLongLines } from '../content/textPortions'
 import { gatherMarkdownPortions, readMarkdownText } from './gatherMarkdownPortions'
 import { type MarkdownBlock, parseMarkdownBlocks } from './parseMarkdownBlocks'
 import { renderMarkdownInline } from './renderMarkdownInline'
@@ -45,7 +44,7 @@ test.each(['a\n\n', '- a\n', '纸x ', 'x', '    a\n', 'a line\n'])(
   'half a megabyte of %j is built in small portions',
   (mark) => {
     const text = mark.repeat(524_288 / mark.length)
-    const portions = gatherMarkdownPortions(parseMarkdownBlocks(breakLongLines(text)))
+    const portions = gatherMarkdownPortions(parseMarkdownBlocks(text))
     const texts = portions.map((parts) => parts.map(({ block }) => readMarkdownText(block)).join('\n'))
     expect(Math.max(...texts.map((text) => text.length))).toBeLessThan(9000)
     expect(Math.max(...portions.map((parts) => parts.length))).toBeLessThan(100)
