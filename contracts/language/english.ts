@@ -409,6 +409,8 @@ export const english = {
   '本地空间读取失败，请重新打开应用': 'Unable to load your spaces. Reopen BriskLoom',
   '检测到上次异常退出，空间数据已自动恢复':
     'BriskLoom closed unexpectedly last time. Your spaces have been recovered',
+  'BriskLoom 遇到意外错误，已关闭。请重新打开应用。详细信息记录在 {0} 中。':
+    'BriskLoom closed after an unexpected error. Please open it again. The details are in {0}.',
   '读取失败，请确认目录仍在原位置': "Unable to read folder. Check that it hasn't moved",
   '目录暂时无法读取，请确认目录仍在原位置': "Folder temporarily unavailable. Check that it hasn't moved",
   '下载更新失败，请检查网络': 'Unable to download update. Check your connection',

@@ -255,6 +255,8 @@ export interface MessageOptions {
   readonly kind: 'info' | 'error'
   readonly title: string
   readonly message: string
+  /** Stays open when the application ends. */
+  readonly isLast?: boolean
 }
 
 export interface ConfirmOptions {

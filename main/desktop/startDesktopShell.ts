@@ -4,6 +4,7 @@ import { shellChannels } from '../../contracts/wire/shellChannels'
 import { applicationDataFolder } from './application/applicationDataFolder'
 import { LifeCycle } from './application/LifeCycle'
 import { becomeSingleInstance } from './application/singleInstance'
+import { sourceStack } from './application/sourceStack'
 import { Engine, type NewPage } from './browser/Engine'
 import type {
   AssetHandler,
@@ -132,9 +133,9 @@ class EngineShell implements DesktopShell {
       await this.startEngine()
       await this.lifeCycle.beReady()
     } catch (error) {
-      const { message, stack } = error instanceof Error ? error : new Error(String(error))
+      const message = error instanceof Error ? error.message : String(error)
       // Before any box: it may open on a display that nobody sees.
-      process.stderr.write(`${(this.running && stack) || message}\n`)
+      process.stderr.write(`${this.running ? sourceStack(error) : message}\n`)
       await this.options.showStartFailure?.(error)
       this.setExitCode(1)
       this.quit()

@@ -7,6 +7,7 @@ import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
 import { createDesktopLogger } from './application/createDesktopLogger'
 import { installApplicationMenu } from './application/installApplicationMenu'
+import { reportFailures } from './application/reportFailures'
 import { registerFileIpcHandlers } from './files/fileRequests'
 import { openLibrary } from './openLibrary'
 import { runSmokeTest } from './runSmokeTest'
@@ -38,12 +39,13 @@ export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: Sta
   const userDataPath = shell.paths.userData
   mkdirSync(userDataPath, { recursive: true })
   shell.setDockIcon(iconFile)
-  const logger = createDesktopLogger(join(userDataPath, 'logs'))
+  const logDirectory = join(userDataPath, 'logs')
+  const logger = createDesktopLogger(logDirectory)
   const startupSession = beginStartupSession(userDataPath)
   const { recoveredFromUnexpectedExit } = startupSession
   const { version, platform, arch, engine } = shell
   logger.info('app.start', { version, platform, arch, engine, recoveredFromUnexpectedExit })
-  logFailures(shell, logger)
+  reportFailures(shell, { logger, logDirectory, isUnseen: smokeTest })
 
   let isStopped = false
   const { answerChannel, checkAllAnswered } = createAnswerChannel(shell, () => isStopped, logger)
@@ -143,13 +145,4 @@ function muteWhen(logger: DesktopLogger, isMuted: () => boolean): DesktopLogger 
     warn: (...line) => isMuted() || logger.warn(...line),
     error: (...line) => isMuted() || logger.error(...line),
   }
-}
-
-function logFailures(shell: DesktopShell, logger: DesktopLogger): void {
-  process.on('uncaughtException', (error) => {
-    logger.error('process.uncaughtException', error)
-    shell.setExitCode(1)
-    shell.quit()
-  })
-  process.on('unhandledRejection', (reason) => logger.error('process.unhandledRejection', reason))
 }

@@ -106,6 +106,26 @@ test('after a sudden end the next start says so, and the one after it does not',
   expect(await hasRecovered()).toBe(false)
 })
 
+test('an exception that nobody catches ends the application in order, and is told', async () => {
+  await application.stop({ keepsData: true })
+  const { dataFolder } = application
+  const script = encodeURIComponent(`process.once('SIGUSR2', () => { throw new Error('A wheel broke') })`)
+  const environment = { NODE_OPTIONS: `--import=data:text/javascript,${script}` }
+  application = await startApplication({ dataFolder, environment })
+  await application.getPage()
+  application.process.kill('SIGUSR2')
+  await waitFor('the end', () => application.process.exitCode !== null)
+  expect(application.process.exitCode).toBe(1)
+  const logs = join(dataFolder, '@briskloom/desktop/logs')
+  expect(application.readAskedDialogs()).toMatchObject([
+    { options: { message: expect.stringContaining(logs) } },
+  ])
+  expect(readFileSync(join(logs, 'briskloom.log'), 'utf8')).toContain('Error: A wheel broke\\n')
+
+  application = await startApplication({ dataFolder })
+  expect(await hasRecovered()).toBe(false)
+})
+
 test('a smoke test starts everything unseen, says so in one line and leaves no mark', async () => {
   await application.stop({ keepsData: true })
   const smokeTest = startAgain({ BRISKLOOM_SMOKE_TEST: '1' })
@@ -143,7 +163,7 @@ test('data that cannot be opened is named to the user, and left as it is', async
   const asks = (message: string) => [{ kind: 'error', message: expect.stringContaining(message) }]
   expect(startInVain()).toMatchObject({
     status: 1,
-    stderr: expect.stringContaining('not a database'),
+    stderr: expect.stringMatching(/not a database\n(.*\n)*.*openProjectDatabase\.ts:\d/),
     asked: asks(`The library in ${join(library, '..')} is damaged`),
   })
   expect(readFileSync(library, 'utf8')).toBe('damaged'.repeat(1000))

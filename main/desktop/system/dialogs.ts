@@ -8,7 +8,7 @@ import type {
   MessageOptions,
   SaveDialogOptions,
 } from '../DesktopShell'
-import { type ProgramResult, runPowerShell, runProgram } from './runProgram'
+import { type ProgramOptions, type ProgramResult, runPowerShell, runProgram } from './runProgram'
 
 // Tests answer the dialogs in place of a person: `BRISKLOOM_DIALOG_ANSWERS` names a JSON file such as
 //   { "answers": ["/home/me/Pictures", null], "asked": [] }
@@ -40,7 +40,8 @@ async function ask(question: DialogQuestion): Promise<string | null> {
   const ended = await runDialog(question)
   if (!ended) throw new Error('Dialogs need zenity or kdialog. Please install one of them.')
   if (ended.code === 0) return ended.output.replace(/\r?\n$/, '')
-  if (ended.code === CANCELLED) return null
+  // Without a code it was ended from outside, or stays open as the last message.
+  if (ended.code === CANCELLED || ended.code === null) return null
   throw new Error(ended.errors || 'The dialog could not be shown.')
 }
 
@@ -48,6 +49,8 @@ async function ask(question: DialogQuestion): Promise<string | null> {
 const CANCELLED = 1
 /** What `zenity` ends with when it doesn't understand what it is told. */
 const REFUSED = 255
+/** So long a last message is watched, in case its program refuses. */
+const LAST_MESSAGE_MILLISECONDS = 1000
 
 function takeAnswer(file: string, question: DialogQuestion): string | null {
   const { answers, asked } = JSON.parse(readFileSync(file, 'utf8')) as TestAnswers
@@ -64,10 +67,14 @@ function runDialog(question: DialogQuestion): Promise<ProgramResult | null> {
 
 async function runLinuxDialog(question: DialogQuestion): Promise<ProgramResult | null> {
   const [zenity, kdialog] = describeForLinux(question)
-  const ended = await runProgram('zenity', zenity)
+  const isLast = question.dialog === 'message' && question.options.isLast
+  const options: ProgramOptions = isLast ? { patienceMilliseconds: LAST_MESSAGE_MILLISECONDS } : {}
+  const ended = await runProgram('zenity', zenity, options)
   // On servers and in containers the session often knows no letters beyond ASCII, and the program then refuses ours.
-  if (ended?.code === REFUSED) return runProgram('zenity', zenity, { environment: { LC_ALL: 'C.UTF-8' } })
-  return ended ?? runProgram('kdialog', kdialog)
+  if (ended?.code === REFUSED) {
+    return runProgram('zenity', zenity, { ...options, environment: { LC_ALL: 'C.UTF-8' } })
+  }
+  return ended ?? runProgram('kdialog', kdialog, options)
 }
 
 /** The same dialog for both programs. */
