@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type KitPage, startKitPage } from './startKitPage'
+import { takeIn } from './takeIn'
 
 let kit: KitPage
 let page: Page
@@ -23,8 +24,10 @@ const focusedText = () => page.evaluate(() => document.activeElement?.textConten
 test('Enter confirms a dialog once, unless it belongs to another button, is held or composes a text', async () => {
   // The key that opens the dialog is still down.
   await page.getByRole('button', { name: 'delete', exact: true }).focus()
+  await takeIn(page)
   await page.keyboard.down('Enter')
   await dialog().waitFor()
+  await takeIn(page)
   await page.keyboard.down('Enter')
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
@@ -35,6 +38,7 @@ test('Enter confirms a dialog once, unless it belongs to another button, is held
 
   await open('delete')
   await dialog().getByRole('button', { name: 'Cancel' }).focus()
+  await takeIn(page)
   await page.keyboard.press('Enter')
   await dialog().waitFor({ state: 'detached' })
   expect(await confirmations()).toBe('1')
@@ -49,6 +53,29 @@ test('Enter confirms a dialog once, unless it belongs to another button, is held
   await input.send('Input.insertText', { text: '你' })
   await page.keyboard.press('Enter')
   expect(await confirmations()).toBe('2')
+})
+
+test('a second strike answers no question that has just opened, and reopens nothing that has closed', async () => {
+  const opener = page.getByRole('button', { name: 'delete', exact: true })
+  await opener.focus()
+  await takeIn(page)
+  for (const key of ['Enter', 'Enter', 'Space', 'Escape']) await page.keyboard.press(key)
+  await takeIn(page)
+  expect([await dialog().count(), await confirmations()]).toEqual([1, '0'])
+
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await focusedText()).toBe('delete')
+
+  // What is typed shows that its field has been seen.
+  await open('rename')
+  await dialog().getByRole('textbox').waitFor()
+  await page.keyboard.type('a b')
+  expect(await dialog().getByRole('textbox').inputValue()).toContain('a b')
+  await page.keyboard.press('Enter')
+  expect(await confirmations()).toBe('1')
 })
 
 test('a dialog keeps the keys and the focus to itself, and gives the focus back', async () => {
@@ -83,7 +110,7 @@ test('a closing dialog shows what it showed, and comes back when it is opened ag
   expect(await page.getByRole('dialog', { includeHidden: true }).textContent()).toContain('Move to Trash')
 
   await opener.evaluate((button: HTMLButtonElement) => button.click())
-  await page.waitForTimeout(300)
+  await takeIn(page)
   await page.keyboard.press('Enter')
   expect(await confirmations()).toBe('1')
 })

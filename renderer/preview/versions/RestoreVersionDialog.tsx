@@ -28,6 +28,7 @@ export function RestoreVersionDialog(props: RestoreVersionDialogProps) {
       open={version !== undefined}
       title={t('恢复 V{0}', version?.number ?? '')}
       maxWidth={420}
+      asks
       onClose={() => {
         if (!isBusy) onClose()
       }}

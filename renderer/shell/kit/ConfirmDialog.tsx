@@ -71,6 +71,7 @@ export function ConfirmDialog({
   return (
     <Modal
       {...modal}
+      asks
       maxWidth={maxWidth}
       buttonAppearance={buttonAppearance}
       describedBy={description ? descriptionId : undefined}

@@ -36,12 +36,14 @@ export interface ModalProps {
   layerClassName?: string
   backdropClassName?: string
   style?: CSSProperties
+  /** To close it is an answer, which nobody gives before the question can be read. */
+  asks?: boolean
   /** Heard before the focused element hears the key. */
   firstKeys?: KeyTable
 }
 
 export function Modal(props: ModalProps) {
-  const { open, onClose, onAfterClose, firstKeys } = props
+  const { open, onClose, onAfterClose, asks, firstKeys } = props
   useAppLanguage()
   const panel = useRef<HTMLDivElement>(null)
   const { mounted, visible } = usePresence(open, '--time-appear', onAfterClose)
@@ -49,6 +51,7 @@ export function Modal(props: ModalProps) {
   useBodyWithoutScrolling(mounted)
   useKeyLayer(open, {
     covers: true,
+    asks,
     first: { tab: (event) => keepTabInside(panel.current, event), ...firstKeys },
     last: { escape: onClose } satisfies ShortcutKeys<'dialogs'>,
   })

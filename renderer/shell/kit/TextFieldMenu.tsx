@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { t } from '../language/t'
 import { ContextMenu, type ContextMenuItem, type ContextMenuPlace } from './ContextMenu'
+import { isTextField } from './isTextField'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
@@ -57,12 +58,4 @@ function listItems(field: TextField): ContextMenuItem[] {
     },
     { id: 'select-all', label: t('全选'), disabled: value === '', run: edit(() => field.select()) },
   ]
-}
-
-/** Numbers, dates and the like have no text that could be selected. */
-function isTextField(target: EventTarget | null): target is TextField {
-  return (
-    target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLInputElement && target.selectionStart !== null)
-  )
 }

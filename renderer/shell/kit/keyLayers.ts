@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { findKey, type KeyTable } from './findKey'
 import { isEditable } from './isEditable'
+import { followFocus, isLateStrike, noteShown } from './lateStrikes'
 import { useLatest } from './useLatest'
 
 const undoKeys = { 'mod+z': true, 'mod+shift+z': true, 'mod+y': true }
@@ -14,6 +15,8 @@ export interface KeyLayer {
   ignores?(target: EventTarget | null): boolean
   /** Keeps keys from all that lies beneath, as a dialog does. */
   covers?: boolean
+  /** Escape answers a question. */
+  asks?: boolean
 }
 
 interface OpenLayer {
@@ -47,9 +50,10 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
     }
     if (layers.length === 0) listen()
     layers = [...layers, opened].sort((one, other) => one.order - other.order)
+    if (latest.current.covers) noteShown()
     return () => {
       layers = layers.filter((other) => other !== opened)
-      if (layers.length === 0) stopListening()
+      if (layers.length === 0) listening.abort()
     }
   }, [open, order, latest])
 }
@@ -61,18 +65,23 @@ export function once(run: () => void): (event: KeyboardEvent) => void {
   }
 }
 
-function listen(): void {
-  window.addEventListener('keydown', hearFirst, true)
-  window.addEventListener('keydown', hearLast)
-}
+let listening = new AbortController()
 
-function stopListening(): void {
-  window.removeEventListener('keydown', hearFirst, true)
-  window.removeEventListener('keydown', hearLast)
+function listen(): void {
+  listening = new AbortController()
+  const { signal } = listening
+  window.addEventListener('keydown', hearFirst, { capture: true, signal })
+  window.addEventListener('keydown', hearLast, { signal })
+  followFocus(signal)
 }
 
 function hearFirst(event: KeyboardEvent): void {
-  passDown(event, 'first')
+  if (isComposing(event)) return
+  const isMeant = event.key === 'Escape' && !layers.at(-1)?.current.asks
+  if (isLateStrike(event) && !isMeant) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  } else passDown(event, 'first')
 }
 
 function hearLast(event: KeyboardEvent): void {
@@ -82,12 +91,16 @@ function hearLast(event: KeyboardEvent): void {
 }
 
 function passDown(event: KeyboardEvent, turn: 'first' | 'last'): void {
-  // Some input methods mark their last key only by the code 229.
-  if (event.isComposing || event.keyCode === 229) return
+  if (isComposing(event)) return
   for (const { current } of layers.toReversed()) {
     if (event.defaultPrevented) return
     const run = current.ignores?.(event.target) ? undefined : findKey(current[turn] ?? {}, event)
     if (run && run(event) !== false) event.preventDefault()
     if (current.covers) return
   }
+}
+
+/** Some input methods mark their last key only by the code 229. */
+function isComposing(event: KeyboardEvent): boolean {
+  return event.isComposing || event.keyCode === 229
 }
