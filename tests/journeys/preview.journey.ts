@@ -124,6 +124,21 @@ test('the wheel zooms at the pointer, and a button shows the pixels as they are'
   expect((await picture().boundingBox())?.width).toBeCloseTo(1500, 0)
 })
 
+test('a pinch enlarges the picture, and never the page with its tools', async () => {
+  await show('01 fjord.jpg')
+  await picture().waitFor()
+  const input = await page.context().newCDPSession(page)
+  const readZoom = () => page.locator('.preview-zoom').textContent()
+  const pinch = (x: number, y: number) =>
+    input.send('Input.synthesizePinchGesture', { x, y, scaleFactor: 1.5, gestureSourceType: 'mouse' })
+  const before = await readZoom()
+  await pinch(300, 10)
+  expect([await readZoom(), await page.evaluate(() => visualViewport?.scale)]).toEqual([before, 1])
+  await pinch(300, 200)
+  await expect.poll(readZoom).not.toBe(before)
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
+})
+
 test('a picture follows the pointer until the button is let go, and the next file is not turned', async () => {
   await show('01 fjord.jpg')
   await picture().waitFor()

@@ -40,6 +40,8 @@ export function HeroCarousel({ items }: { readonly items: readonly SampleCard[] 
   useEffect(() => {
     const element = stage.current
     const turn = (event: WheelEvent) => {
+      // A pinch.
+      if (event.ctrlKey) return
       const delta = Math.abs(event.deltaY) >= Math.abs(event.deltaX) ? event.deltaY : event.deltaX
       const step = wheel.turn(delta, index, last, performance.now())
       if (step === null) return

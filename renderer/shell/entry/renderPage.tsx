@@ -6,6 +6,7 @@ import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
 import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
 import { followWindowState } from '../windowStore'
+import { keepPageSize } from './keepPageSize'
 import type { WindowView } from './windowView'
 
 declare global {
@@ -17,6 +18,7 @@ declare global {
 export function renderPage(view: WindowView, content: ReactNode): void {
   initializeApplicationTheme()
   followWindowState()
+  keepPageSize()
   const marks = document.documentElement.dataset
   desktopApi.getAppStatus().then(
     ({ platform }) => {
