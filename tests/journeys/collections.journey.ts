@@ -179,3 +179,13 @@ test('only files of one colour are shown, also while a new one arrives', async (
   await button('显示全部颜色').click()
   await expect.poll(() => cards().count()).toBeGreaterThan(12)
 })
+
+test('a space that is opened again lists its last files in the sidebar, too', async () => {
+  await button('返回首页').click()
+  await page.locator('.project-card').click()
+  await page.locator('.tree-row').first().waitFor()
+  await page.locator('.structure-viewport').evaluate((list) => {
+    list.scrollTop = list.scrollHeight
+  })
+  await page.locator('.tree-row', { hasText: 'red-copy.jpg' }).waitFor()
+})

@@ -86,7 +86,9 @@ test('the focus stays with the last file when names are asked for faster than th
   expect(await cards.nth(1).evaluate((card) => card === document.activeElement)).toBe(true)
 })
 
-test('copies of chosen files are saved in another folder', async () => {
+test('copies of chosen files are saved in another folder, and not of one that a menu was opened for', async () => {
+  await card('lamp').click({ button: 'right' })
+  await page.keyboard.press('Escape')
   await choose('bottles', 'capsules')
   application.answerDialogs(exported)
   await button('另存为').click()

@@ -8,10 +8,12 @@ export const NO_SELECTION = {
   selectedElementIds: new Set<string>(),
 } as const satisfies Partial<FileManagerState>
 
+/** Choosing begins and ends with nothing: what the last context menu has marked may be out of sight by now. */
 export function toggleSelectionMode(): void {
   fileManagerStore.setState(({ selectionMode }) => ({
+    ...NO_SELECTION,
     openMenu: null,
-    ...(selectionMode ? NO_SELECTION : { selectionMode: true }),
+    selectionMode: !selectionMode,
   }))
 }
 

@@ -110,7 +110,6 @@ export function CanvasStructurePanel({
         selectedId={selectedId}
         activeFolderPath={activeFolderPath}
         actions={actions}
-        viewport={viewport}
       />
     )
   }

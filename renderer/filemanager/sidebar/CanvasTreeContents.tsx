@@ -22,8 +22,6 @@ export interface CanvasTreeContentsProps {
   readonly selectedId: string | null
   readonly activeFolderPath: string | null
   readonly actions: TreeActions
-  /** What the tree scrolls in. */
-  readonly viewport: RefObject<HTMLElement | null>
 }
 
 /** Pixels drawn beyond both edges of the visible part. */
@@ -50,7 +48,6 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
   selectedId,
   activeFolderPath,
   actions,
-  viewport,
 }: CanvasTreeContentsProps) {
   useAppLanguage()
   const [expandedFolderKeys, toggleFolder] = useExpandedFolders(root)
@@ -63,7 +60,7 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
     [rows, selectedId],
   )
   const block = useRef<HTMLDivElement>(null)
-  const drawnRows = findDrawnRows(rows, useVisibleRange(viewport, block, height), selectedRow)
+  const drawnRows = findDrawnRows(rows, useVisibleRange(block, height), selectedRow)
 
   const isEmpty = rows.length === 0 && groups.length === 0
   const rowState = (elementId: string) => ({
@@ -143,14 +140,11 @@ function findDrawnRows(
   return selectedRow.top < start ? [selectedRow, ...drawn] : [...drawn, selectedRow]
 }
 
-function useVisibleRange(
-  viewport: RefObject<HTMLElement | null>,
-  block: RefObject<HTMLElement | null>,
-  contentHeight: number,
-): DrawnRange {
+function useVisibleRange(block: RefObject<HTMLElement | null>, contentHeight: number): DrawnRange {
   const [range, setRange] = useState(FIRST_RANGE)
   useLayoutEffect(() => {
-    const scroller = viewport.current
+    // A ref of the panel, which lies above, isn't set yet when the tree is there from the start.
+    const scroller = block.current?.closest<HTMLElement>('.structure-viewport')
     if (!scroller) return
     const update = () => {
       if (!block.current) return
@@ -164,7 +158,7 @@ function useVisibleRange(
       scroller.removeEventListener('scroll', update)
       window.removeEventListener('resize', update)
     }
-  }, [viewport, block, contentHeight])
+  }, [block, contentHeight])
   return range
 }
 
