@@ -39,6 +39,8 @@ export const imageEditorSourceSchema = z.object({
   /** Both after the picture's own orientation. */
   width: pixelSizeSchema,
   height: pixelSizeSchema,
+  /** Made for print: its colours are amounts of ink. */
+  isCmyk: z.boolean(),
 })
 export type ImageEditorSource = z.infer<typeof imageEditorSourceSchema>
 

@@ -4,8 +4,8 @@ import { MAX_WHOLE_PIXELS } from '../library/pictures/openPicture'
 import { inspectPicture } from '../library/pictures/readMetadata'
 import { listChunks } from './listChunks'
 
-/** The size in which a picture is shown; fails for one that can't be edited. */
-export async function readEditSource(path: string): Promise<PictureSize> {
+/** The size in which a picture is shown, and whether it is made for print; fails for one that can't be edited. */
+export async function readEditSource(path: string): Promise<PictureSize & { readonly isCmyk: boolean }> {
   const metadata = await inspectPicture(path).catch((cause) => {
     throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
   })
@@ -13,7 +13,7 @@ export async function readEditSource(path: string): Promise<PictureSize> {
   if (isAnimated) throw new UserError('暂时不支持编辑动图')
   const size = orientedDimensions(metadata)
   if (size.width * size.height > MAX_WHOLE_PIXELS) throw new UserError('图片尺寸无效或超出支持范围')
-  return size
+  return { ...size, isCmyk: metadata.space === 'cmyk' }
 }
 
 /** The image library sees only the first frame. Animations announce themselves before the pixels begin. */

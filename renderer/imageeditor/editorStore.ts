@@ -7,6 +7,7 @@ import {
   countQuarterTurns,
   DEFAULT_EDITOR_TRANSFORM,
   getCanvasDimensions,
+  getTiltAngles,
   hasTransform,
   type PictureSize,
 } from '../../contracts/imageedit/editGeometry'
@@ -130,6 +131,13 @@ export function getChanges(state: EditorState) {
 
 export function isDirty(state: EditorState): boolean {
   return Object.values(getChanges(state)).some(Boolean)
+}
+
+/** Whether saving turns inks into light: all but cropping and turning does. */
+export function losesInks(state: EditorState): boolean {
+  const { filter, adjust } = getChanges(state)
+  const isPainted = filter || adjust || getTiltAngles(state.edit.transform) !== null
+  return isPainted && state.result?.source.isCmyk === true
 }
 
 /** Nothing is left to edit: only closing remains. */

@@ -5,16 +5,18 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
 import { useStore } from '../../shell/store/createStore'
-import { editorStore } from '../editorStore'
+import { editorStore, losesInks } from '../editorStore'
 import { discard, keepEditing } from './closeEditor'
 import { executeSave, type SaveMode } from './saveEdit'
 
 /** The two questions of the editor: how to save, and whether to leave without. */
 export function EditorPrompts() {
   useAppLanguage()
-  const { prompt, savingMode } = useStore(editorStore, (state) => state)
+  const state = useStore(editorStore, (state) => state)
+  const { prompt, savingMode } = state
   const [{ imageEditorSaveStrategy }] = useUserPreferences()
-  const preferred = imageEditorSaveStrategy === 'copy' ? 'new_asset' : 'overwrite'
+  const isForPrint = losesInks(state)
+  const preferred = isForPrint || imageEditorSaveStrategy === 'copy' ? 'new_asset' : 'overwrite'
   const close = () => {
     if (!savingMode) keepEditing()
   }
@@ -23,7 +25,11 @@ export function EditorPrompts() {
       <ConfirmDialog
         open={prompt === 'save'}
         title={t('保存修改')}
-        description={t('覆盖原图后仍可在版本历史中恢复。')}
+        description={t(
+          isForPrint
+            ? '这张图片用于印刷（CMYK）。保存修改会把它转换为 RGB，黑版不再保留；另存为新图则保留原图。'
+            : '覆盖原图后仍可在版本历史中恢复。',
+        )}
         actions={<SaveButtons preferred={preferred} onCancel={close} />}
         confirmLoading={savingMode !== null}
         onConfirm={() => void executeSave(preferred)}
