@@ -1,14 +1,12 @@
-import { existsSync } from 'node:fs'
 import { parse, relative, sep } from 'node:path'
 import { THUMBNAIL_GENERATION } from '../../../contracts/assets/assetAddress'
-import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
+import { getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { isContentHash } from '../contents/hashProjectFile'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import { isUnchanged } from '../files/ScannedFile'
-import { folderProcesses } from '../folders/FolderProcesses'
 import { EDITOR_IMAGE_DIRECTORY } from '../pictures/resolveEditorImage'
 import { Cleaning, isAbandoned, isTemporaryFile, measureFolder } from './Cleaning'
 import { type ContentReferences, readContentReferences } from './contentReferences'
+import { findContent } from './findContent'
 
 const ACTIVE_THUMBNAIL_ROOTS = [`v${THUMBNAIL_GENERATION}`, EDITOR_IMAGE_DIRECTORY]
 
@@ -44,7 +42,8 @@ export async function clearThumbnailCache(stores: ContentStores): Promise<number
   const removeIfPossible = async (path: string) => {
     const hash = readCacheHash(path)
     if (!hash || isTemporaryFile(parse(path).base)) return
-    if (await canBeMadeAgain(references, storeRoot, hash)) cleaning.removeFile(path)
+    if (!references.isHeld(hash) || (await findContent(references, storeRoot, hash)))
+      cleaning.removeFile(path)
   }
   const removals: Promise<void>[] = []
   for await (const path of cleaning.walk(thumbnailCacheRoot)) {
@@ -52,22 +51,6 @@ export async function clearThumbnailCache(stores: ContentStores): Promise<number
   }
   await Promise.all(removals)
   return measureFolder(thumbnailCacheRoot)
-}
-
-async function canBeMadeAgain(
-  { isHeld, listSources }: ContentReferences,
-  storeRoot: string,
-  hash: string,
-): Promise<boolean> {
-  if (!isHeld(hash) || existsSync(getContentBlobPath(storeRoot, hash))) return true
-  for (const source of listSources(hash)) {
-    const { sourceDirectory, relativePath } = source
-    const file = await folderProcesses
-      .ask('findReadableFile', sourceDirectory, relativePath)
-      .catch(() => null)
-    if (file && isUnchanged(file, source)) return true
-  }
-  return false
 }
 
 /** Thumbnails lie in a folder named by the hash; the editor's pictures bear it themselves. */

@@ -7,8 +7,10 @@ import { cleanSharedContentStore, cleanWorkFolders } from './cleanContentStore'
 import { cleanEarlierData } from './cleanEarlierData'
 import { type ContentStores, cleanThumbnailCache } from './cleanThumbnailCache'
 import { readContentReferences } from './contentReferences'
+import { removeWrongCards } from './removeWrongCards'
 
-const STORAGE_MAINTENANCE_VERSION = 2
+/** Raised when what earlier builds have kept has to be looked through once more. */
+const STORAGE_MAINTENANCE_VERSION = 3
 const MAINTENANCE_MARKER = 'storage-maintenance.json'
 const MAINTENANCE_INTERVAL_MS = 7 * 24 * 60 * 60 * 1000
 
@@ -56,6 +58,7 @@ export async function runStorageMaintenance(
   try {
     const references = readContentReferences(database)
     await cleanThumbnailCache(cleaning, references, thumbnailCacheRoot)
+    if (completedAt === null) await removeWrongCards(cleaning, references, parameters)
     await cleanWorkFolders(cleaning, references, contentStoreBaseRoot, true)
     await cleanSharedContentStore(cleaning, references, contentStoreBaseRoot)
     await cleanAbandonedCopies(

@@ -1,15 +1,28 @@
 import type { Sharp } from 'sharp'
-import type { PictureMetadata } from './readMetadata'
+import { inspectPicture, type PictureMetadata } from './readMetadata'
+
+type Colors = Pick<PictureMetadata, 'space' | 'hasProfile' | 'pngColors'>
 
 /** Brings a picture's colours into sRGB where the image library, left to itself, takes them for others. */
-export function correctColors(picture: Sharp, { space, hasProfile, pngColors }: PictureMetadata): Sharp {
-  // It scales such numbers as if they were red, green and blue.
-  if (space === 'lab') picture.pipelineColourspace('srgb')
-  // With more bits it passes over the profile.
-  if (space === 'grey16' && hasProfile) picture.pipelineColourspace('b-w')
-  // It darkens before it scales, and brightens afterwards; each has its limits.
-  const gamma = pngColors?.gamma
+export function correctColors(picture: Sharp, colors: Colors): Sharp {
+  const { space, gamma } = findCorrection(colors)
+  if (space) picture.pipelineColourspace(space)
+  // The image library darkens before it scales, and brightens afterwards; each has its limits.
   return gamma ? picture.gamma(toLimits(gamma), toLimits(1 / gamma)) : picture
+}
+
+/** Whether its cards would have other colours without that. */
+export async function hasCorrectedColors(sourcePath: string): Promise<boolean> {
+  const { space, gamma } = findCorrection(await inspectPicture(sourcePath))
+  return Boolean(space || gamma)
+}
+
+function findCorrection({ space, hasProfile, pngColors }: Colors) {
+  const gamma = pngColors?.gamma
+  // It would scale such numbers as if they were red, green and blue.
+  if (space === 'lab') return { space: 'srgb', gamma }
+  // With more bits it passes over the profile.
+  return { space: space === 'grey16' && hasProfile ? 'b-w' : null, gamma }
 }
 
 function toLimits(gamma: number): number {

@@ -1,7 +1,9 @@
-import { initializeCanvas, type PixelData, readPsd } from 'ag-psd'
+import { getCompositeImageData, initializeCanvas, type PixelData, type Psd, readPsd } from 'ag-psd'
 import type { Sharp } from 'sharp'
+import { correctColors } from './correctColors'
 import type { ImageDimensions } from './imageDimensions'
 import { openPicture } from './openPicture'
+import { type Planes, packPlanes } from './packPlanes'
 
 initializeCanvas(
   () => {
@@ -10,37 +12,172 @@ initializeCanvas(
   (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
 )
 
-/** The whole picture of a Photoshop document, as it was saved beside its layers. */
-export function decodePsd(bytes: Buffer, expected: ImageDimensions): Sharp {
-  const { width, height, imageData } = readPsd(bytes, {
-    useImageData: true,
+const CMYK = 4
+/** How many colours a pixel has in the modes that the image library can read as they lie in the document. */
+const modeColors: Readonly<Record<number, Planes['colors']>> = { 1: 1, 3: 3, [CMYK]: 4 }
+
+type Scale = (picture: Sharp) => Sharp
+
+/**
+ * The whole picture of a Photoshop document, as it was saved beside its layers, in sRGB. Fails for a document that was
+ * saved without one.
+ */
+export async function decodePsd(bytes: Buffer, expected: ImageDimensions, scale: Scale): Promise<Sharp> {
+  const document = readPsd(bytes, {
+    useRawData: true,
     skipLayerImageData: true,
     skipThumbnail: true,
     skipLinkedFilesData: true,
-    imageResourcesWhitelist: [],
+    imageResourcesWhitelist: ['iccProfile', 'versionInfo'],
   })
+  const { width, height } = document
   if (width !== expected.width || height !== expected.height) throw new Error('PSD 尺寸校验失败')
-  if (imageData?.data.length !== width * height * 4) throw new Error('PSD 合成数据不完整')
-  const pixels = toEightBits(imageData.data)
-  return openPicture(Buffer.from(pixels.buffer, pixels.byteOffset, pixels.byteLength), {
+  return (await drawPlanes(document, scale)) ?? scale(drawPixels(document))
+}
+
+/** Null for the documents that the image library can't read: those of few colours, and those of light without limits. */
+async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
+  const { width, height, bitsPerChannel: bits = 8, colorMode = 3, rawCompositeData: data } = document
+  const colors = modeColors[colorMode]
+  if (!data || !colors || (bits !== 8 && bits !== 16)) return null
+  // Some programs write fewer planes than they say.
+  const planes = [document.channels ?? colors, colors].find((count) => findStrips(document, data, count))
+  const found = planes && findStrips(document, data, planes)
+  if (!found) throw new Error('PSD 合成数据不完整')
+  const { strips, ...layout } = found
+  const each = strips.length / planes
+  const color: Planes = {
+    ...layout,
+    width,
+    height,
+    bits,
+    colors,
+    strips: strips.slice(0, colors * each),
+    profile: document.imageResources?.iccProfile,
+  }
+  const opacity: Planes = {
+    ...color,
+    colors: 1,
+    strips: strips.slice(colors * each, (colors + 1) * each),
+    profile: undefined,
+  }
+  if (isMissing(document, data, color)) throw new Error('PSD 合成数据不完整')
+  // Inks are told by how much of the paper they leave.
+  if (colorMode === CMYK) invert(data, color)
+  const isClear = planes > colors && hasTransparency(document, colors)
+  const tiff = packPlanes(data, isClear ? [color, opacity] : [color])
+  const open = (page: number) => openPicture(tiff, { page, failOn: 'error' })
+  const picture = scale(correctColors(open(0), await open(0).metadata()).toColourspace('srgb'))
+  if (!isClear) return picture
+  return cutOut(picture, scale(open(1).toColourspace('b-w')), document.rawCompositeDataInfo?.globalAlpha)
+}
+
+/** Where each row or plane lies, of all planes; null for data that is cut off. */
+function findStrips(
+  { width, height, bitsPerChannel = 8, rawCompositeDataInfo }: Psd,
+  data: Uint8Array,
+  planes: number,
+): Pick<Planes, 'isPacked' | 'stripRows' | 'strips'> | null {
+  const view = Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+  const compression = data.length > 2 ? view.readUInt16BE() : -1
+  if (compression !== 0 && compression !== 1) return null
+  const isPacked = compression === 1
+  const count = isPacked ? planes * height : planes
+  const lengthBytes = isPacked ? (rawCompositeDataInfo?.large ? 4 : 2) : 0
+  let end = 2 + count * lengthBytes
+  if (end > data.length) return null
+  const strips = Array.from({ length: count }, (_, index): readonly [number, number] => {
+    const start = end
+    end += isPacked
+      ? view.readUIntBE(2 + index * lengthBytes, lengthBytes)
+      : width * height * (bitsPerChannel / 8)
+    return [start, end - start]
+  })
+  return end > data.length ? null : { isPacked, stripRows: isPacked ? 1 : height, strips }
+}
+
+/** Where the levels lie: packed data holds lengths between them. */
+function* listLevels(data: Uint8Array, { isPacked, strips }: Planes): Generator<readonly [number, number]> {
+  for (const [start, length] of strips) {
+    const end = start + length
+    if (!isPacked) yield [start, end]
+    for (let place = start; isPacked && place < end; ) {
+      const run = data[place] as number
+      // Up to 128 single bytes, nothing, or one byte that is repeated.
+      const next = place + 1 + (run < 128 ? run + 1 : run === 128 ? 0 : 1)
+      yield [place + 1, Math.min(end, next)]
+      place = next
+    }
+  }
+}
+
+function invert(data: Uint8Array, planes: Planes): void {
+  for (const [start, end] of listLevels(data, planes)) {
+    for (let place = start; place < end; place++) data[place] = ~(data[place] as number)
+  }
+}
+
+/**
+ * Whether a document with layers was saved without a whole picture. All hold one, but then it is of one colour.
+ * Photoshop tells; of other programs' documents only black ones count.
+ */
+function isMissing({ imageResources, children }: Psd, data: Uint8Array, planes: Planes): boolean {
+  const isReal = imageResources?.versionInfo?.hasRealMergedData
+  if (isReal || !children?.length) return false
+  let color = isReal === false ? undefined : 0
+  for (const [start, end] of listLevels(data, planes)) {
+    color ??= data[start]
+    for (let place = start; place < end; place++) if (data[place] !== color) return false
+  }
+  return true
+}
+
+/** Photoshop names the selections that people have stored beside the colours; what is left is the picture's opacity. */
+function hasTransparency(
+  { channels = 0, rawCompositeDataInfo, imageResources }: Psd,
+  colors: number,
+): boolean {
+  const names = imageResources?.alphaChannelNames ?? []
+  const others = channels - colors
+  const isNamed =
+    rawCompositeDataInfo?.layersInGlobalInfo === true &&
+    names[0] === 'Transparency' &&
+    names.length === others
+  return others > 0 && (rawCompositeDataInfo?.globalAlpha === true || isNamed || others > names.length)
+}
+
+/** Photoshop lays transparent pictures on white: they are taken off it. */
+async function cutOut(picture: Sharp, opacity: Sharp, isOnWhite = false): Promise<Sharp> {
+  const { data, info } = await picture.ensureAlpha().raw().toBuffer({ resolveWithObject: true })
+  const opacities = await opacity.raw().toBuffer()
+  for (const [index, share] of opacities.entries()) {
+    const place = index * 4
+    data[place + 3] = share
+    if (!isOnWhite || share === 0 || share === 255) continue
+    for (let color = place; color < place + 3; color++) {
+      const level = 255 - ((255 - (data[color] as number)) * 255) / share
+      data[color] = Math.max(0, Math.round(level))
+    }
+  }
+  return openPicture(data, { raw: { width: info.width, height: info.height, channels: 4 } })
+}
+
+function drawPixels(document: Psd): Sharp {
+  const { width, height } = document
+  const pixels = getCompositeImageData(document)?.data
+  if (pixels?.length !== width * height * 4) throw new Error('PSD 合成数据不完整')
+  const bytes = toEightBits(pixels)
+  return openPicture(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength), {
     raw: { width, height, channels: 4 },
   })
 }
 
 function toEightBits(pixels: PixelData['data']): Uint8ClampedArray | Uint8Array {
-  if (pixels instanceof Uint16Array) return convert(pixels, (value) => value >> 8)
+  if (!(pixels instanceof Float32Array)) return new Uint8Array(pixels.buffer)
   // Such documents hold amounts of light; the eye, and every other format, sees them as brightness.
-  if (pixels instanceof Float32Array) {
-    return convert(
-      pixels,
-      (value, index) => (index % 4 === 3 ? value : Math.max(value, 0) ** (1 / 2.2)) * 255,
-    )
+  const bytes = new Uint8ClampedArray(pixels.length)
+  for (const [index, value] of pixels.entries()) {
+    bytes[index] = (index % 4 === 3 ? value : Math.max(value, 0) ** (1 / 2.2)) * 255
   }
-  return pixels
-}
-
-function convert(values: ArrayLike<number>, toByte: (value: number, index: number) => number) {
-  const bytes = new Uint8ClampedArray(values.length)
-  for (let index = 0; index < values.length; index++) bytes[index] = toByte(values[index] as number, index)
   return bytes
 }

@@ -39,20 +39,24 @@ export async function renderPsdThumbnail(
   webpPath: string,
   { size, quality }: ThumbnailSize,
 ): Promise<ImageDimensions> {
-  const { picture, dimensions } = await openDocument(sourcePath)
-  picture.resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true })
+  const { picture, dimensions } = await openDocument(sourcePath, (picture) =>
+    picture.resize({ width: size, height: size, fit: 'inside', withoutEnlargement: true }),
+  )
   await writeWebp(picture, webpPath, quality)
   return dimensions
 }
 
 /** Draws the document in its own size as PNG. */
 export async function drawPsd(sourcePath: string, pngPath: string): Promise<void> {
-  const { picture } = await openDocument(sourcePath)
+  const { picture } = await openDocument(sourcePath, (picture) => picture)
   // Packed tighter, it would take several times as long to appear.
   await writeFile(pngPath, await picture.png({ compressionLevel: 1 }).toBuffer())
 }
 
-async function openDocument(sourcePath: string): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
+async function openDocument(
+  sourcePath: string,
+  scale: (picture: Sharp) => Sharp,
+): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
   const dimensions = await readPsdDimensions(sourcePath)
   if (dimensions.width * dimensions.height > PSD_MAX_PREVIEW_PIXELS) {
     throw new Error('PSD 尺寸过大，无法生成预览')
@@ -65,7 +69,7 @@ async function openDocument(sourcePath: string): Promise<{ picture: Sharp; dimen
   requireRoom('large')
   // Loaded with the first document: few processes ever see one.
   const { decodePsd } = await import('./decodePsd')
-  return { picture: decodePsd(await readFile(sourcePath), dimensions), dimensions }
+  return { picture: await decodePsd(await readFile(sourcePath), dimensions, scale), dimensions }
 }
 
 async function readHeader(path: string): Promise<Buffer> {

@@ -65,6 +65,7 @@ it('refuses broken pictures, leaves nothing of them and goes on', async () => {
     write('broken.dng', makeDng(64, 64).subarray(0, 200)),
     write('broken.heic', sampleHeic.subarray(0, 300)),
     write('cut off.psd', makePsd(300, 200).subarray(0, 100)),
+    write('without a picture.psd', writePsdBuffer({ width: 30, height: 20, children: [makeLayer(30, 20)] })),
     write('bomb.png', makeBomb(17_000)),
   ]
   for (const path of broken) {
@@ -77,6 +78,52 @@ it('refuses broken pictures, leaves nothing of them and goes on', async () => {
   expect(listFiles(cache)).toEqual([])
   expect(listFiles(join(folder, 'store'))).toEqual([])
   expect((await indexImageSource(write('phone.heic', sampleHeic), cache)).width).toBe(48)
+})
+
+it('shows each picture in its own colours', async () => {
+  const color = { r: 180, g: 90, b: 60 }
+  const red = sharp({ create: { width: 30, height: 20, channels: 3, background: color } })
+  const wide = await red.clone().withIccProfile('p3').png().toBuffer()
+  const { icc = Buffer.alloc(0) } = await sharp(wide).metadata()
+  const numbers = [...(await sharp(wide, { ignoreIcc: true }).raw().toBuffer()).subarray(0, 3)]
+  const inks = [...(await red.clone().toColourspace('cmyk').raw().toBuffer()).subarray(0, 4)]
+  const linear = [color.r, color.g, color.b].map((level) => 255 * (level / 255) ** 2.2)
+  const brighter = sharp({ create: { width: 30, height: 20, channels: 3, background: `rgb(${linear})` } })
+  const png = await brighter.png().toBuffer()
+  // A TIFF of such numbers, once it says what they are.
+  const lab = { r: 124, g: 34, b: 34 }
+  const tiff = await sharp({ create: { width: 30, height: 20, channels: 3, background: lab } })
+    .tiff({ compression: 'none' })
+    .toBuffer()
+  tiff[tiff.indexOf(Buffer.from('060103000100000002', 'hex')) + 8] = 8
+  const gamma = Buffer.from('0000000467414d41000186a031e8965f', 'hex')
+  const cases: [name: string, bytes: Buffer][] = [
+    ['wide.psd', makeFlatPsd(3, numbers, icc)],
+    [
+      'print.psd',
+      makeFlatPsd(
+        4,
+        inks.map((ink) => 255 - ink),
+      ),
+    ],
+    ['linear.png', Buffer.concat([png.subarray(0, 33), gamma, png.subarray(33)])],
+    ['lab.tif', tiff],
+  ]
+  for (const [name, bytes] of cases) {
+    const { contentHash } = await indexImageSource(write(name, bytes), cache)
+    const pixels = await sharp(getThumbnailPath(cache, contentHash, 'gallery'))
+      .removeAlpha()
+      .raw()
+      .toBuffer()
+    const difference = [color.r, color.g, color.b].map((level, index) =>
+      Math.abs(level - (pixels[index] ?? 0)),
+    )
+    expect([name, [...pixels.subarray(0, 3)], Math.max(...difference) < 12]).toEqual([
+      name,
+      expect.anything(),
+      true,
+    ])
+  }
 })
 
 it('converts for the editor what pages would show in other colours or lying on its side', async () => {
@@ -214,6 +261,29 @@ function makePsd(width: number, height: number): Buffer {
   )
   const data = new Uint8ClampedArray(width * height * 4).fill(200)
   return writePsdBuffer({ width, height, imageData: { width, height, data } })
+}
+
+function makeLayer(width: number, height: number) {
+  return { imageData: { width, height, data: new Uint8ClampedArray(width * height * 4).fill(200) } }
+}
+
+/** Of one colour in a mode of Photoshop, without layers. */
+function makeFlatPsd(mode: number, levels: readonly number[], profile?: Buffer): Buffer {
+  const [width, height] = [30, 20]
+  const header = Buffer.from(`8BPS\0\x01${'\0'.repeat(20)}`, 'latin1')
+  header.writeUInt16BE(levels.length, 12)
+  header.writeUInt32BE(height, 14)
+  header.writeUInt32BE(width, 18)
+  header.writeUInt16BE(8, 22)
+  header.writeUInt16BE(mode, 24)
+  const section = (...parts: Buffer[]) => {
+    const length = Buffer.alloc(4)
+    length.writeUInt32BE(parts.reduce((sum, part) => sum + part.length, 0))
+    return Buffer.concat([length, ...parts])
+  }
+  const resources = profile ? [Buffer.from('8BIM\x04\x0f\0\0', 'latin1'), section(profile)] : []
+  const planes = levels.map((level) => Buffer.alloc(width * height, level))
+  return Buffer.concat([header, section(), section(...resources), section(), Buffer.alloc(2), ...planes])
 }
 
 /** A black square of two colours, interlaced: tiny as a file, but it must be decoded whole. */

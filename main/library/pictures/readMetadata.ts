@@ -23,7 +23,7 @@ export async function readMetadata(input: string | Uint8Array): Promise<ImageMet
 
 export interface PictureMetadata extends Metadata {
   /** Of them the image library knows nothing. */
-  readonly pngColors: PngColors | null
+  readonly pngColors?: PngColors | null
 }
 
 /** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */

@@ -9,6 +9,10 @@ import { inPictureProcess } from './inPictureProcess'
 /** The folder of pictures converted for the editor, in the thumbnail cache. */
 export const EDITOR_IMAGE_DIRECTORY = 'editor-v1'
 
+export function getEditorImagePath(cacheRoot: string, contentHash: string): string {
+  return join(cacheRoot, EDITOR_IMAGE_DIRECTORY, contentHash.slice(0, 2), `${contentHash}.png`)
+}
+
 /** The picture itself where a page shows it right, else an upright PNG that is made once. */
 export async function resolveEditorImage(
   originalPath: string,
@@ -25,7 +29,7 @@ export async function resolveEditorImage(
     throw new Error('Unsupported editor image format')
   }
   if (!isContentHash(contentHash)) throw new Error('Invalid image content hash')
-  const path = join(cacheRoot, EDITOR_IMAGE_DIRECTORY, contentHash.slice(0, 2), `${contentHash}.png`)
+  const path = getEditorImagePath(cacheRoot, contentHash)
   if (isDoubtful && !(await pathExists(path)) && (await inPictureProcess('isShownRight', originalPath))) {
     return original
   }

@@ -70,14 +70,19 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
     withVariant(source, 'gallery'),
   ]
   const isSharpened = isReduced && !isTooLarge
-  const isSlow = isTooLarge || (variant !== 'original' && !isReduced)
+  const isSlow = isTooLarge || (variant !== 'original' && !isReduced && !isWebp(path))
   return { strategy, addresses: [...new Set(addresses)], full, isSharpened, isSlow, contentKey }
 }
 
-/** The browser decodes none of those that are made for it. */
+/** The browser decodes none of those that are made for it, but WebP, which it never turns: few are made anew. */
 function getFullVariant(path: string): AssetVariant {
   if (isCameraFile(path)) return 'camera'
-  return isPsdFile(path) || /^tiff?$/.test(fileExtension(path)) ? 'editor' : 'original'
+  const isMade = isPsdFile(path) || isWebp(path) || /^tiff?$/.test(fileExtension(path))
+  return isMade ? 'editor' : 'original'
+}
+
+function isWebp(path: string): boolean {
+  return fileExtension(path) === 'webp'
 }
 
 /** Whether what is shown from this address has the file's own size. */
