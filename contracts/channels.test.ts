@@ -251,6 +251,7 @@ const requests: Record<CheckedRequestKey, Cases> = {
   },
 
   windowSetFullScreen: flagCases,
+  windowSetWorking: flagCases,
   windowSetNativeCreateSpaceButtonBounds: {
     takes: [[bounds]],
     refuses: [[{ ...bounds, width: 0 }], [{ ...bounds, width: 1001 }], [{ ...bounds, x: Number.NaN }]],

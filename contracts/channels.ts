@@ -411,6 +411,15 @@ export const channels = {
     operation: 'signalRendererReady',
     reply: truthSchema,
   },
+  /** Something runs in the main window's page that would end half-way with it. */
+  windowSetWorking: {
+    name: 'window:set-working',
+    operation: 'setWorking',
+    arguments: toFlag,
+    request: flagSchema,
+  },
+  /** The page is loaded anew once nothing runs in it any more. */
+  windowReloadDelayed: { name: 'window:reload-delayed', subscription: 'onReloadDelayed' },
   windowSetNativeCreateSpaceButtonBounds: {
     name: 'window:set-native-create-space-button-bounds',
     operation: 'setNativeCreateSpaceButtonBounds',

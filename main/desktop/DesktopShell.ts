@@ -198,7 +198,9 @@ export interface PageEvents {
   console: [line: { readonly level: ConsoleLevel; readonly message: string }]
   /** The page wants to go elsewhere. It can be refused; a reload of the same address is none. */
   navigating: [event: Refusable & { readonly address: string }]
-  /** It has not answered for many seconds, and could not be asked before its window closes. */
+  /** The user wants it loaded anew. Whoever refuses can still do so later. */
+  reloading: [event: Refusable & { readonly reload: () => void }]
+  /** It has not answered for many seconds, and could not be asked before its window closes. Told again while it hangs. */
   hanging: []
   /** Its process ended without being asked to; the window closes next. */
   gone: [details: { readonly reason: string; readonly exitCode: number }]

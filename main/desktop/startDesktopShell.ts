@@ -267,7 +267,11 @@ class EngineShell implements DesktopShell {
 
   private answer(sender: DesktopPage, channel: string, value: unknown): unknown {
     if (channel === shellChannels.painted) return this.windows.get(sender.window.id)?.hearPaint()
-    if (channel === shellChannels.pressMenuKey) return findItemOfKey(this.menu, String(value))?.click()
+    if (channel === shellChannels.pressMenuKey) {
+      // The engine may not have told yet that this window is in front.
+      this.lastFocused = this.windows.get(sender.window.id) ?? this.lastFocused
+      return findItemOfKey(this.menu, String(value))?.click()
+    }
     if (channel === shellChannels.openLink) return this.openLink(String(value))
     const handler = this.channelHandlers.get(channel)
     if (!handler) throw new Error(`Nothing answers the channel ${channel}.`)
@@ -325,10 +329,10 @@ class EngineShell implements DesktopShell {
     const window = this.lastFocused
     const actions: Partial<Record<MenuRole, () => void>> = {
       close: () => window?.close(),
-      forceReload: () => window?.page.reload(true),
+      forceReload: () => window?.page.askToReload(true),
       minimize: () => window?.minimize(),
       quit: () => this.hearQuitRequest(),
-      reload: () => window?.page.reload(false),
+      reload: () => window?.page.askToReload(false),
       togglefullscreen: () => window?.setFullScreen(!window.isFullScreen()),
       zoom: () => window?.toggleMaximized(),
     }

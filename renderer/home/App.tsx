@@ -8,6 +8,7 @@ import type { FileManagerViewProps } from '../filemanager/FileManagerViewProps'
 import { desktopApi } from '../shell/desktopApi'
 import { MessageToasts } from '../shell/kit/MessageToasts'
 import { useAppLanguage } from '../shell/language/appLanguage'
+import { t } from '../shell/language/t'
 import { SettingsOpener } from '../shell/settings/SettingsOpener'
 import { useStore } from '../shell/store/createStore'
 import { appStore, isOpenSpace } from './appStore'
@@ -42,7 +43,7 @@ export function App({ SpaceView = FileManagerView }: AppProps) {
   const activeProject = useStore(appStore, (state) => state.activeProject)
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   useEffect(() => {
-    const endings = [followUpdates(), followScans(), followChangedAssets()]
+    const endings = [followUpdates(), followScans(), followChangedAssets(), followReloads()]
     return () => {
       for (const end of endings) end()
     }
@@ -143,6 +144,10 @@ function UpdateDialog() {
       />
     )
   )
+}
+
+function followReloads(): () => void {
+  return desktopApi.onReloadDelayed(() => showMessage(t('当前操作完成后，将重新加载窗口')))
 }
 
 /** Another window has changed a file's versions. */

@@ -117,5 +117,16 @@ test('a long import goes on while another space is open, and is cancelled after 
   const count = readdirSync(join(library, 'Many')).length
   expect(count).toBeLessThan(400)
   await page.locator('.space-row-active', { hasText: `${count + 8} 个` }).waitFor()
+})
+
+test('a window that is to be loaded anew first ends its import', async () => {
+  await dropFiles(page, [many])
+  await page.getByRole('dialog', { name: '处理重复文件' }).getByRole('button', { name: '继续导入' }).click()
+  await button('取消导入').waitFor()
+  const reload = page.waitForEvent('load')
+  await page.keyboard.press('Control+r')
+  await page.getByText('当前操作完成后，将重新加载窗口').waitFor()
+  await reload
+  expect(readdirSync(join(library, 'Many'))).toHaveLength(400)
   expect(application.consoleErrors).toEqual([])
 })

@@ -21,6 +21,7 @@ const silentPage = `<!doctype html><html><head><script>
   heard = []
   briskLoom.onPreviewCloseRequest(() => heard.push('close?'))
   briskLoom.onImageEditorCloseRequest(() => heard.push('close editor?'))
+  briskLoom.onReloadDelayed(() => heard.push('reload later'))
   briskLoom.onPreviewOpenRequest(({ elementId, generation }) => heard.push([elementId, generation]))
   briskLoom.onPreviewAssetChanged((projectId) => heard.push('changed ' + projectId))
 </script></head><body><div id="root">Silent</div></body></html>`
@@ -110,12 +111,13 @@ test('a window whose page hangs can be closed all the same', async () => {
   await main.evaluate(() => briskLoom.openSettingsWindow())
   const settings = await application.getPage('settings')
   await waitFor('the settings', () => countVisible('Silent settings') === 1)
-  application.answerDialogs('agreed')
+  // An answer at once is none, and whoever goes on waiting is asked again.
+  application.answerDialogs(null, null, 'agreed')
   void settings.evaluate('for (;;);').catch(() => {})
   await main.waitForTimeout(500)
   askWindowToClose('Silent settings')
   await waitFor('the window to close', () => settings.isClosed())
-  expect(application.readAskedDialogs().map(({ dialog }) => dialog)).toEqual(['confirm'])
+  expect(application.readAskedDialogs().map(({ dialog }) => dialog)).toEqual(Array(3).fill('confirm'))
 })
 
 test('a preview that was never ready closes at once; a ready one is hidden and shown again', async () => {
@@ -192,6 +194,18 @@ test('an editor opens for an asset of its space, once, and closes only when its 
   askWindowToClose('Silent image-editor')
   await hears(editor, 'close editor?')
   expect(editor.isClosed()).toBe(false)
+
+  // To load it anew asks the same, and only of unsaved changes.
+  await editor.evaluate(() => briskLoom.setImageEditorDirty(true))
+  await editor.evaluate(() => heard.splice(0))
+  execFileSync('xdotool', ['key', 'ctrl+r'])
+  await hears(editor, 'close editor?')
+  await Promise.all([
+    editor.waitForEvent('load'),
+    editor.evaluate(() => briskLoom.closeImageEditorWindow()).catch(() => {}),
+  ])
+  await editor.evaluate(() => briskLoom.setImageEditorDirty(false))
+  await Promise.all([editor.waitForEvent('load'), execFileSync('xdotool', ['key', 'ctrl+shift+r'])])
   await editor.evaluate(() => briskLoom.closeImageEditorWindow()).catch(() => {})
   await waitFor('the editor to close', () => editor.isClosed())
 })

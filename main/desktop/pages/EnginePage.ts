@@ -24,7 +24,7 @@ export interface PageHost {
   readonly askToClose: () => void
 }
 
-/** A page that hasn't answered at the last of these looks hangs. */
+/** A page that hasn't answered for so many looks hangs. */
 const MOST_LOOKS = 5
 const LOOK_MILLISECONDS = 3000
 
@@ -125,8 +125,18 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
     void this.started.then((session) => this.tell(session, 'Page.navigate', { url: address }))
   }
 
-  reload(ignoresCache: boolean): void {
-    void this.started.then((session) => this.tell(session, 'Page.reload', { ignoreCache: ignoresCache }))
+  /** All listeners run; it is loaded anew unless one refuses. */
+  askToReload(ignoresCache: boolean): void {
+    const reload = () =>
+      void this.started.then((session) => this.tell(session, 'Page.reload', { ignoreCache: ignoresCache }))
+    let isRefused = false
+    this.emit('reloading', {
+      reload,
+      refuse: () => {
+        isRefused = true
+      },
+    })
+    if (!isRefused) reload()
   }
 
   failLoading(code: number, description: string): void {
@@ -178,7 +188,7 @@ export class EnginePage extends Events<PageEvents> implements DesktopPage {
       if (this.isGone) return clearInterval(timer)
       looks += 1
       if (looks === 1) session.send('Runtime.evaluate', { expression: '0' }).then(answer, answer)
-      if (looks === MOST_LOOKS) this.emit('hanging')
+      if (looks % MOST_LOOKS === 0) this.emit('hanging')
     }, LOOK_MILLISECONDS).unref()
   }
 

@@ -16,6 +16,8 @@ interface ImageEditorWindowRecord extends ImageEditorOpenWindowRequest {
   /** The page has agreed to the next close. */
   mayClose: boolean
   isUnsaved: boolean
+  /** What the page was asked to give way for, when that is no close. */
+  reload: (() => void) | null
 }
 
 /** One editor for each asset. Its page alone decides whether it closes, since only that knows of unsaved changes. */
@@ -49,7 +51,15 @@ export class ImageEditorWindows {
       backgroundColor: getWindowBackground(),
       frame: shell.platform === 'darwin' ? 'none' : 'system',
     })
-    const record = { window, projectId, assetId, isReady: false, mayClose: false, isUnsaved: false }
+    const record = {
+      window,
+      projectId,
+      assetId,
+      isReady: false,
+      mayClose: false,
+      isUnsaved: false,
+      reload: null,
+    }
     this.#records.push(record)
     keepTrafficLightsHidden(window)
     logPageProblems(window, logger, 'image-editor.renderer')
@@ -64,7 +74,12 @@ export class ImageEditorWindows {
     window.on('closing', (event) => {
       if (record.mayClose || !record.isReady) return
       event.refuse()
-      sendEvent(window.page, 'imageEditorCloseRequest')
+      askToGiveWay(record)
+    })
+    window.page.on('reloading', (event) => {
+      if (!record.isUnsaved) return
+      event.refuse()
+      askToGiveWay(record, event.reload)
     })
     window.on('closed', () => {
       this.#records = this.#records.filter((other) => other !== record)
@@ -93,14 +108,21 @@ export class ImageEditorWindows {
     answerChannel('imageEditorCloseWindow', (_request, sender) => {
       if (mainWindow.isShownBy(sender)) return
       const record = this.#records.find(({ window }) => window === sender.window)
+      if (record?.reload) {
+        record.reload()
+        record.reload = null
+        return
+      }
       if (record) record.mayClose = true
       sender.window.close()
     })
     answerChannel('imageEditorSetDirty', (isUnsaved, sender) => {
       const record = this.#records.find(({ window }) => window === sender.window)
       if (record) record.isUnsaved = isUnsaved
+      if (!isUnsaved) return
       // Somebody goes on editing.
-      if (isUnsaved) this.#waiting = null
+      this.#waiting = null
+      if (record) record.reload = null
     })
   }
 
@@ -109,9 +131,9 @@ export class ImageEditorWindows {
     const unsaved = this.#records.filter(({ isUnsaved }) => isUnsaved)
     this.#waiting = unsaved.length > 0 ? step : null
     if (unsaved.length === 0) step()
-    for (const { window } of unsaved) {
-      bringForward(window)
-      sendEvent(window.page, 'imageEditorCloseRequest')
+    for (const record of unsaved) {
+      bringForward(record.window)
+      askToGiveWay(record)
     }
   }
 
@@ -120,4 +142,10 @@ export class ImageEditorWindows {
     this.#waiting = null
     for (const { window } of this.#records) window.destroy()
   }
+}
+
+/** The page asks about unsaved changes, and says when its window can close, or can do what else was wanted. */
+function askToGiveWay(record: ImageEditorWindowRecord, reload: (() => void) | null = null): void {
+  record.reload = reload
+  sendEvent(record.window.page, 'imageEditorCloseRequest')
 }

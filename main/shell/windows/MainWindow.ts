@@ -27,6 +27,8 @@ const TRAFFIC_LIGHT_OCCASIONS = [
 ] as const
 const TRAFFIC_LIGHT_REPEAT_MS = 80
 const TRAFFIC_LIGHT_FALLBACK_MS = 500
+/** So long the page shows what has come of its work, before it is loaded anew. */
+const RESULT_MS = 4000
 
 export interface MainWindowOptions extends WindowSurroundings {
   readonly userDataPath: string
@@ -43,6 +45,9 @@ export class MainWindow {
   #isPainted = false
   #isRendererReady = false
   #isPreviewOpen = false
+  #isWorking = false
+  /** What the user wants done once nothing runs in the page any more. */
+  #reload: (() => void) | null = null
   #isTrafficLightVisible = true
   #trafficLightFallbackTimer: NodeJS.Timeout | undefined
   #isQuitting = false
@@ -81,8 +86,18 @@ export class MainWindow {
       this.#isPainted = true
       this.#showIfReady()
     })
-    // A new page shows no preview, and could never answer for one.
-    window.page.on('loaded', () => this.#setPreviewOpen(false))
+    // A new page shows no preview and runs nothing, and could never answer for an earlier one.
+    window.page.on('loaded', () => {
+      this.#setPreviewOpen(false)
+      this.#isWorking = false
+      this.#reload = null
+    })
+    window.page.on('reloading', (event) => {
+      if (!this.#isWorking) return
+      event.refuse()
+      this.#reload = event.reload
+      sendEvent(window.page, 'windowReloadDelayed')
+    })
     let hasDied = false
     window.page.on('gone', () => {
       // A page that never worked would only die again.
@@ -124,6 +139,9 @@ export class MainWindow {
     })
     answerChannel('windowGetState', (_request, { window }) => readWindowState(window))
     answerChannel('windowSetFullScreen', (fullScreen, { window }) => window.setFullScreen(fullScreen))
+    answerChannel('windowSetWorking', (isWorking, sender) => {
+      if (this.isShownBy(sender)) this.#setWorking(isWorking)
+    })
     answerChannel('previewSetState', (open) => this.#setPreviewOpen(open))
     answerChannel('previewSetTrafficLightState', (visible) => {
       clearTimeout(this.#trafficLightFallbackTimer)
@@ -141,6 +159,8 @@ export class MainWindow {
     this.#isPainted = false
     this.#isRendererReady = false
     this.#isPreviewOpen = false
+    this.#isWorking = false
+    this.#reload = null
   }
 
   #isReadyToShow(): boolean {
@@ -169,6 +189,17 @@ export class MainWindow {
     })
     window.on('closing', save)
     window.on('closed', () => clearTimeout(timer))
+  }
+
+  #setWorking(isWorking: boolean): void {
+    this.#isWorking = isWorking
+    const reload = this.#reload
+    if (isWorking || !reload) return
+    setTimeout(() => {
+      if (this.#isWorking || this.#reload !== reload) return
+      this.#reload = null
+      reload()
+    }, RESULT_MS)
   }
 
   /** While the preview fills the window, its page draws over the place of the window buttons. */

@@ -18,6 +18,10 @@ export type RendererWindowQuery = Readonly<Record<string, string>>
 const DIAGNOSTIC_MARK = '[preview-diagnostic]'
 
 const ANSWER_MS = 1000
+/** An answer that comes sooner was a key meant for something else: nobody has read the question. */
+const READING_MS = 2000
+/** Whoever goes on waiting is left alone for at least so long. */
+const PEACE_MS = 5000
 
 /** Loads the page and keeps it there. `area` begins the names of the log events. */
 export function loadRendererWindow(
@@ -27,9 +31,13 @@ export function loadRendererWindow(
   area: string,
 ): void {
   const { page } = window
-  page.on('hanging', () => {
+  let isAsking = false
+  page.on('hanging', async () => {
+    if (isAsking) return
+    isAsking = true
     logger.warn(`${area}.hanging`)
-    void offerToClose(shell, window)
+    await offerToClose(shell, window)
+    isAsking = false
   })
   // A file dropped beside its target would otherwise open in the window's place.
   page.on('navigating', (event) => {
@@ -44,15 +52,17 @@ export function loadRendererWindow(
 
 /** Its close button does nothing: the page would have to be asked first. */
 async function offerToClose({ name, dialogs }: DesktopShell, window: DesktopWindow): Promise<void> {
-  const isAgreed = await dialogs
-    .confirm({
-      title: name,
-      message: mainT('一个窗口已很久没有响应。关闭后，其中未保存的修改会丢失。'),
-      agree: mainT('关闭窗口'),
-      decline: mainT('继续等待'),
-    })
-    .catch(() => false)
-  if (!isAgreed || window.isDestroyed()) return
+  const question = {
+    title: name,
+    message: mainT('一个窗口已很久没有响应。关闭后，其中未保存的修改会丢失。'),
+    agree: mainT('关闭窗口'),
+    decline: mainT('继续等待'),
+  }
+  const ask = () => dialogs.confirm(question).catch(() => false)
+  const begin = performance.now()
+  const isAgreed = (await ask()) || (performance.now() - begin < READING_MS && (await ask()))
+  if (!isAgreed) return wait(PEACE_MS, undefined, { ref: false })
+  if (window.isDestroyed()) return
   // It may have come back meanwhile, and can be asked.
   const hasAnswered = window.page.evaluate('true').catch(() => false)
   if (await Promise.race([hasAnswered, wait(ANSWER_MS, false)])) window.close()

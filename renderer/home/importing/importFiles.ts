@@ -6,6 +6,7 @@ import type { ProjectImportOutcome } from '../../canvascore/importing/ProjectImp
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { isSupportedAssetFile } from '../../canvascore/importing/supportedFiles'
 import type { ConflictAction, ImportState, ReportImport } from '../../filemanager/importing/ImportState'
+import { beginWork } from '../../shell/beginWork'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { appStore } from '../appStore'
@@ -56,6 +57,7 @@ export async function importFiles(
   }
   const job: RunningImport = { controller: new AbortController(), next: [] }
   running.set(projectId, job)
+  const endWork = beginWork()
   const first: ImportState = {
     phase: 'preparing',
     done: 0,
@@ -82,6 +84,7 @@ export async function importFiles(
     })
     // The first one runs from here on, and the others wait for it.
     for (const start of job.next) start()
+    endWork()
   }
 }
 

@@ -1,6 +1,7 @@
 import type { ElementActions } from '../../canvascore/actions/elementActions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { beginWork } from '../../shell/beginWork'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { readUserPreferences, writeUserPreferences } from '../../shell/preferences/userPreferences'
@@ -55,6 +56,7 @@ export function confirmDelete(asksNoMore: boolean): void {
 
 async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHost): Promise<void> {
   const { actions, onStatus } = host
+  const endWork = beginWork()
   trashStore.setState({ isDeleting: true, deletedIds: new Set() })
   try {
     await actions.deleteSourceFiles(targets, ({ id }) =>
@@ -75,5 +77,6 @@ async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHo
     }))
   } finally {
     trashStore.setState({ isDeleting: false })
+    endWork()
   }
 }
