@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { UserError } from '../../../contracts/language/UserError'
+import { keepFile } from '../keepOnDisk'
 import { type Migration, readMigrations } from './readMigrations'
 
 export type ProjectDatabase = Database.Database
@@ -48,11 +49,28 @@ export function readDatabase<Result>(
   }
 }
 
+/** Runs a step whose commits don't wait for the disk. Whoever tells of them calls `keepCommits` first. */
+export function commitUnkept<Result>(database: ProjectDatabase, step: () => Result): Result {
+  database.pragma('synchronous = NORMAL')
+  try {
+    return step()
+  } finally {
+    database.pragma('synchronous = FULL')
+  }
+}
+
+/** Has the disk keep all that has been committed, without holding up this thread. */
+export function keepCommits({ name }: ProjectDatabase): Promise<void> {
+  // New commits lie in the log; what has left it was kept before.
+  return keepFile(`${name}-wal`)
+}
+
 function connect(databasePath: string): ProjectDatabase {
   const database = new Database(databasePath, { timeout: 5000 })
   database.pragma('journal_mode = WAL')
-  // With the log this keeps the file sound after a crash and saves a wait for the disk at each commit.
-  database.pragma('synchronous = NORMAL')
+  // What has been committed is told as done: it has to be on the disk, and on macOS not only in the disk's own memory.
+  database.pragma('synchronous = FULL')
+  database.pragma('fullfsync = ON')
   database.pragma('foreign_keys = ON')
   return database
 }

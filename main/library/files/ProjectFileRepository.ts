@@ -7,7 +7,7 @@ import {
   type ProjectIndexSummary,
   projectFileSchema,
 } from '../../../contracts/spaces/fileIndexRecords'
-import type { ProjectDatabase } from '../database/openProjectDatabase'
+import { commitUnkept, keepCommits, type ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
 import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
 
@@ -49,6 +49,15 @@ export class ProjectFileRepository {
   /** Runs several writes, of this and of the other repositories, as one: all are kept or none. */
   writeTogether<Result>(write: () => Result): Result {
     return this.#database.transaction(write)()
+  }
+
+  /** For the many writes of a scan: they don't wait for the disk, until `keepWrites` takes them there together. */
+  writeUnkept<Result>(write: () => Result): Result {
+    return commitUnkept(this.#database, write)
+  }
+
+  keepWrites(): Promise<void> {
+    return keepCommits(this.#database)
   }
 
   /** By path. */
