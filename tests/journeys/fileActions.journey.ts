@@ -78,6 +78,18 @@ test('a file gets another name by F2, keeps its kind, and is not lost when the n
   await button('关闭提示').click()
 })
 
+test('a file that is renamed again while the question fades is asked about anew', async () => {
+  await card('gate.jpg').focus()
+  await page.keyboard.press('F2')
+  await page.keyboard.type('door')
+  await page.keyboard.press('Enter')
+  await page.locator('.modal-panel[inert]').waitFor({ state: 'attached' })
+  await page.keyboard.press('F2')
+  await page.keyboard.type('gate')
+  await page.keyboard.press('Enter')
+  await card('gate.jpg').waitFor()
+})
+
 test('the focus stays with the last file when names are asked for faster than the question fades', async () => {
   const cards = page.locator('.file-card')
   await cards.first().focus()

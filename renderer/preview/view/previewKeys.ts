@@ -1,5 +1,6 @@
 import { isEditable } from '../../shell/kit/isEditable'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
+import { focusPreview } from './focusPreview'
 import { getMedia, togglePlayback } from './mediaPlayback'
 import { zoomBy } from './zoomAndPan'
 
@@ -39,10 +40,16 @@ export function usePreviewKeys(isOpen: boolean, { leave, deleteFile, step }: Pre
       ...zoomKeys,
     },
   })
+  // From a field, the key leads back to the file first.
+  useKeyLayer(isOpen, { ignores: isNoField, first: { escape: () => focusPreview(document.activeElement) } })
   useKeyLayer(isOpen, {
     ignores: (target) => isEditable(target) || isSlider(target),
     first: { arrowright: next, arrowdown: next, arrowleft: previous, arrowup: previous },
   })
+}
+
+function isNoField(target: EventTarget | null): boolean {
+  return !isEditable(target)
 }
 
 function isSlider(target: EventTarget | null): boolean {

@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react'
 import { followPointer } from '../../shell/kit/followPointer'
 import { previewStore } from '../previewStore'
+import { focusPreview } from './focusPreview'
 
 /** A shorter way with the pointer down moves nothing. */
 const DRAG_DISTANCE = 3
@@ -8,6 +9,8 @@ const DRAG_DISTANCE = 3
 /** Moves the content with the pointer. */
 export function startDrag(press: PointerEvent<HTMLElement>): void {
   if (press.button !== 0) return
+  // Following the pointer keeps the browser from moving the focus.
+  focusPreview(press.currentTarget)
   const { pan } = previewStore.getState()
   let isMoved = false
   followPointer(press, ({ clientX, clientY }) => {

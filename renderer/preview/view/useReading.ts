@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { focusPreview } from './focusPreview'
 
 /** As much as the browser itself leaves in sight. */
 const PAGE_SHARE = 0.875
@@ -25,7 +26,7 @@ export function useReading(view: RefObject<HTMLElement | null>, isShown: boolean
       document.removeEventListener('wheel', turn)
       // The next file's keys are heard by the preview itself.
       if (document === document.ownerDocument.activeElement) {
-        document.closest<HTMLElement>('[role=dialog]')?.focus({ preventScroll: true })
+        focusPreview(document)
       }
     }
   }, [view])

@@ -59,6 +59,11 @@ export function Modal(props: ModalProps) {
   // While it fades out, the panel shows what it showed last: hosts clear their data as soon as they close it.
   const lastOpen = useRef(props)
   if (open) lastOpen.current = props
+  // Opened again before it has gone, it begins afresh all the same.
+  const wasOpen = useRef(false)
+  const openings = useRef(0)
+  if (open && !wasOpen.current) openings.current += 1
+  wasOpen.current = open
   const {
     title,
     ariaLabel = title,
@@ -115,7 +120,9 @@ export function Modal(props: ModalProps) {
             )}
           </div>
         )}
-        <div className="modal-content">{children}</div>
+        <div key={openings.current} className="modal-content">
+          {children}
+        </div>
       </GlassSurface>
     </div>,
     document.body,
