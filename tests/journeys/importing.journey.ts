@@ -89,6 +89,18 @@ test('pasted pictures all have the same name, and each gets a free one without a
   await card('image (2).png').waitFor()
 })
 
+test('a picture that is dragged within the page is no import', async () => {
+  const isOffered = await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['nothing'], 'thumbnail.jpg'))
+    const send = (type: string) =>
+      document.body.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+    send('dragstart')
+    return !send('dragenter')
+  })
+  expect(isOffered).toBe(false)
+})
+
 test('an empty file is told and holds up no other, whatever they are called', async () => {
   await dropFiles(page, [odd])
   await page.getByText('已导入 2 个文件，跳过 1 个').waitFor()

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { Upload } from '../../shell/kit/icons'
 import { isEditable } from '../../shell/kit/isEditable'
+import { bringsFiles } from '../../shell/kit/ownDrags'
 import { useLatest } from '../../shell/kit/useLatest'
 import './DropZone.css'
 import { getClipboardImageFiles } from './getClipboardImageFiles'
@@ -27,13 +28,13 @@ export function DropZone(props: DropZoneProps) {
       setActive(false)
     }
     const enter = (event: DragEvent) => {
-      if (!holdsFiles(event)) return
+      if (!bringsFiles(event)) return
       event.preventDefault()
       depth += 1
       setActive(true)
     }
     const stay = (event: DragEvent) => {
-      if (!holdsFiles(event)) return
+      if (!bringsFiles(event)) return
       event.preventDefault()
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy'
     }
@@ -43,7 +44,7 @@ export function DropZone(props: DropZoneProps) {
     }
     const drop = (event: DragEvent) => {
       end()
-      if (!holdsFiles(event) || !event.dataTransfer) return
+      if (!bringsFiles(event) || !event.dataTransfer) return
       event.preventDefault()
       latest.current.onDrop(event.dataTransfer)
     }
@@ -77,8 +78,4 @@ export function DropZone(props: DropZoneProps) {
       </div>
     )
   )
-}
-
-function holdsFiles({ dataTransfer }: DragEvent): boolean {
-  return dataTransfer?.types.includes('Files') ?? false
 }

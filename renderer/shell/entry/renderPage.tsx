@@ -1,12 +1,14 @@
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { desktopApi } from '../desktopApi'
+import { markOwnDrags } from '../kit/ownDrags'
 import { TextFieldMenu } from '../kit/TextFieldMenu'
 import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
 import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
 import { followWindowState } from '../windowStore'
 import { keepPageSize } from './keepPageSize'
+import { refuseStrayClicks } from './refuseStrayClicks'
 import type { WindowView } from './windowView'
 
 declare global {
@@ -19,6 +21,8 @@ export function renderPage(view: WindowView, content: ReactNode): void {
   initializeApplicationTheme()
   followWindowState()
   keepPageSize()
+  refuseStrayClicks()
+  markOwnDrags()
   const marks = document.documentElement.dataset
   desktopApi.getAppStatus().then(
     ({ platform }) => {
