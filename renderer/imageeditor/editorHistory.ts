@@ -18,14 +18,15 @@ export function changeEdit(change: Partial<Edit>): void {
   })
 }
 
-/** A step that changed nothing would make the next undo seem broken. */
-export function commitEdit(): void {
+/**
+ * A step that changed nothing would make the next undo seem broken. What goes on, as under a key that is held, belongs to
+ * the step that it has begun with.
+ */
+export function commitEdit(goesOn = false): void {
   const { edit, history, historyIndex } = editorStore.getState()
   if (pauses > 0 || JSON.stringify(edit) === JSON.stringify(history[historyIndex])) return
-  editorStore.setState({
-    history: [...history.slice(0, historyIndex + 1), edit],
-    historyIndex: historyIndex + 1,
-  })
+  const steps = history.slice(0, goesOn && historyIndex > 0 ? historyIndex : historyIndex + 1)
+  editorStore.setState({ history: [...steps, edit], historyIndex: steps.length })
 }
 
 /** Many turns of a wheel are one closer look, and one that has led back to where it began is no step. */

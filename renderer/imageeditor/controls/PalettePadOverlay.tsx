@@ -6,6 +6,7 @@ import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { clamp } from '../crop/cropGeometry'
+import { formatSigned } from '../editorTexts'
 import { sliderKeys } from './sliderKeys'
 import './PalettePadOverlay.css'
 
@@ -61,10 +62,13 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
   return (
     <div
       ref={pad}
-      role="application"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move its knob.
+      role="slider"
       tabIndex={0}
       aria-label={t('调色盘')}
+      aria-valuemin={-100}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(100 * palette.x)}
+      aria-valuetext={`${t('水平')} ${formatSigned(100 * palette.x)}, ${t('垂直')} ${formatSigned(100 * palette.y)}`}
       title={t('调色盘 (拖动调节，双击重置)')}
       className="palette-pad"
       onPointerDown={(event) => {

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { ColorLevels } from '../../../contracts/imageedit/colorSteps'
-import { countQuarterTurns } from '../../../contracts/imageedit/editGeometry'
+import { countQuarterTurns, type PictureSize } from '../../../contracts/imageedit/editGeometry'
 import type {
   CropRect,
   ImageEditorAdjustments,
@@ -23,6 +23,7 @@ import {
 } from '../../../contracts/imageedit/previewFilter'
 import type { MessageKey } from '../../../contracts/language/english'
 import { t } from '../../shell/language/t'
+import { formatDimensions } from '../editorTexts'
 import { type CropHandle, HANDLES, type ImageLayerFrame } from './cropGeometry'
 import { continueTurn, transformCss } from './stageTransform'
 
@@ -223,16 +224,19 @@ export function CropEffects({ adjustments, place }: CropEffectsProps) {
 
 interface CropBoxProps {
   readonly place: CropRect
-  /** Shown while something moves. */
-  readonly size: string | null
+  readonly crop: PictureSize
+  readonly canvas: PictureSize
+  /** Shows the size, and lines to compose by. */
+  readonly isMoving: boolean
   readonly heldHandle: CropHandle | null
   onHandleKey(handle: CropHandle, event: React.KeyboardEvent): void
 }
 
-export function CropBox({ place, size, heldHandle, onHandleKey }: CropBoxProps) {
+export function CropBox({ place, crop, canvas, isMoving, heldHandle, onHandleKey }: CropBoxProps) {
+  const size = formatDimensions(crop)
   return (
     <div className="crop-box" style={toPlace(place)}>
-      {size && (
+      {isMoving && (
         <>
           <div className="crop-grid" aria-hidden="true">
             {GRID_LINES.map((line) => (
@@ -248,17 +252,25 @@ export function CropBox({ place, size, heldHandle, onHandleKey }: CropBoxProps) 
           </span>
         </>
       )}
-      {HANDLES.map((handle) => (
-        <button
-          key={handle}
-          type="button"
-          data-handle={handle}
-          className={`crop-handle crop-handle-${handle}`}
-          data-held={handle === heldHandle || undefined}
-          aria-label={t('调整裁剪框{0}', t(handleNames[handle]))}
-          onKeyDown={(event) => onHandleKey(handle, event)}
-        />
-      ))}
+      {HANDLES.map((handle) => {
+        const side = handle === 'n' || handle === 's' ? 'height' : 'width'
+        return (
+          <button
+            key={handle}
+            type="button"
+            role="slider"
+            data-handle={handle}
+            className={`crop-handle crop-handle-${handle}`}
+            data-held={handle === heldHandle || undefined}
+            aria-label={t('调整裁剪框{0}', t(handleNames[handle]))}
+            aria-valuemin={1}
+            aria-valuemax={canvas[side]}
+            aria-valuenow={Math.round(crop[side])}
+            aria-valuetext={size}
+            onKeyDown={(event) => onHandleKey(handle, event)}
+          />
+        )
+      })}
     </div>
   )
 }

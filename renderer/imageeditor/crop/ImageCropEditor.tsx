@@ -9,8 +9,8 @@ import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
+import { commitEdit } from '../editorHistory'
 import { editorStore, getCanvas } from '../editorStore'
-import { formatDimensions } from '../editorTexts'
 import {
   CropBox,
   CropEffects,
@@ -131,6 +131,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
     event.stopPropagation()
     const step = event.shiftKey ? 10 : 1
     nudgeCrop(handle, direction[0] * step, direction[1] * step, frame.scale)
+    commitEdit(event.repeat)
   }
 
   const filter = getCombinedVisualFilter(edit.filter, edit.adjustments)
@@ -214,7 +215,9 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
               </div>
               <CropBox
                 place={savedPlace}
-                size={isMoving ? formatDimensions(view) : null}
+                crop={view}
+                canvas={canvas}
+                isMoving={isMoving}
                 heldHandle={gesture?.handle ?? null}
                 onHandleKey={nudge}
               />

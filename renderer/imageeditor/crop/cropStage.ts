@@ -49,7 +49,6 @@ export function endResize(): void {
 /** A key moves an edge by pixels of the picture. */
 export function nudgeCrop(handle: CropHandle, dx: number, dy: number, scale: number): void {
   resizeCrop(editorStore.getState().edit.crop, handle, dx * scale, dy * scale, scale)
-  commitEdit()
 }
 
 export function endPan(view: CropRect): void {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { FILTER_CATEGORY_OPTIONS, getFilterPresetOption } from '../../../contracts/imageedit/filterPresets'
 import {
   ChevronLeft,
@@ -11,6 +11,7 @@ import {
   WandSparkles,
 } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { localizeSystemText, t } from '../../shell/language/t'
 import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
@@ -61,12 +62,21 @@ function CropDeck() {
   const { transform, crop } = edit
   const isFocusMode = heldRuler !== null
   const shared = { dimmed: isFocusMode, disabled: state.savingMode !== null }
+  const closeRatios = () => editorStore.setState({ isRatioOpen: false })
+  useKeyLayer(isRatioOpen, { last: { escape: closeRatios } })
+  const decks = useRef<HTMLDivElement>(null)
+  // Each deck begins with the button that leads to the other one.
+  useLayoutEffect(() => {
+    const [tools, ratios] = decks.current?.children ?? []
+    const [from, to] = isRatioOpen ? [tools, ratios] : [ratios, tools]
+    if (from?.contains(document.activeElement)) to?.querySelector('button')?.focus({ preventScroll: true })
+  }, [isRatioOpen])
   return (
     <>
       <RulerColumn isHidden={isRatioOpen}>
         <VerticalRuler {...getTransformRuler(state)} />
       </RulerColumn>
-      <div className="right-panel-pair">
+      <div ref={decks} className="right-panel-pair">
         <Column label={t('构图工具与参数项')} isAway={isRatioOpen ? 'left' : null}>
           <CircularToolButton
             {...shared}
@@ -126,7 +136,7 @@ function CropDeck() {
             label={t('返回')}
             title={t('返回构图工具')}
             disabled={state.savingMode !== null}
-            onClick={() => editorStore.setState({ isRatioOpen: false })}
+            onClick={closeRatios}
           />
           <div className="right-panel-column" role="toolbar" aria-label={t('裁剪比例选择')}>
             <RatioDials />

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef } from 'react'
+import { type ComponentProps, useEffect, useLayoutEffect, useRef } from 'react'
 import { Spinner } from '../../shell/kit/Button'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
@@ -16,8 +16,10 @@ import {
   ZoomOut,
 } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
+import { giveFocusBack } from '../../shell/kit/useDialogFocus'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { MAX_ZOOM_PERCENT, resetZoom, ZOOM_STEP, zoomBy } from '../crop/cropStage'
@@ -54,6 +56,11 @@ export function RightToolbar() {
     }
     window.addEventListener('pointerdown', closeOutside, true)
     return () => window.removeEventListener('pointerdown', closeOutside, true)
+  }, [isZoomOpen])
+  useKeyLayer(isZoomOpen, { last: { escape: () => editorStore.setState({ isZoomOpen: false }) } })
+  useLayoutEffect(() => {
+    const control = zoomControl.current
+    if (isZoomOpen) return () => giveFocusBack(control, control?.querySelector('button') ?? null)
   }, [isZoomOpen])
 
   return (

@@ -23,6 +23,8 @@ export function useDialogFocus(
   useLayoutEffect(() => {
     if (!open || !mounted) return
     const panel = surface.current
+    // One that enters the page open has not been waited for.
+    before.current ??= document.activeElement
     if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true })
     return () => giveFocusBack(panel, before.current)
   }, [open, mounted, surface])
