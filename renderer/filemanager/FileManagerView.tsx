@@ -12,6 +12,7 @@ import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
 import { TrashDialog } from '../preview/trash/TrashDialog'
 import { joinClasses } from '../shell/kit/joinClasses'
+import { isWorkedByKey } from '../shell/kit/lateStrikes'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText, t } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
@@ -48,9 +49,8 @@ import { readProgress } from './toolbar/scanProgress'
 export function FileManagerView(props: FileManagerViewProps) {
   const projectId = props.project.id
   const isReady = useStore(fileManagerStore, (state) => state.projectId === projectId)
-  // Read while the button that has opened the space is still there.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each space is opened anew.
-  const isOpenedByKey = useMemo(() => document.activeElement?.matches(':focus-visible') ?? false, [projectId])
+  const isOpenedByKey = useMemo(isWorkedByKey, [projectId])
   useLayoutEffect(() => {
     resetForSpace(projectId)
     return leaveSpace

@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useState } from 'react'
+import { Fragment, type ReactNode, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { isEditablePicture } from '../canvascore/organize/organizeEntry'
 import { GlassSurface } from '../shell/kit/GlassSurface'
@@ -89,17 +89,18 @@ function EditTool({ host, element }: Pick<PreviewFooterProps, 'host' | 'element'
 }
 
 function FullScreenTool({ host }: Pick<PreviewFooterProps, 'host'>) {
-  const [isChanging, setChanging] = useState(false)
+  // Not switched off meanwhile, which would take the focus from it.
+  const isChanging = useRef(false)
   const toggle = async () => {
-    setChanging(true)
+    if (isChanging.current) return
+    isChanging.current = true
     await host.onToggleFullScreen().catch(() => {})
-    setChanging(false)
+    isChanging.current = false
   }
   return (
     <Tool
       icon={host.fullScreen ? Minimize2 : Maximize2}
       label={t(host.fullScreen ? '恢复默认窗口' : '全屏显示')}
-      disabled={isChanging}
       onClick={toggle}
     />
   )

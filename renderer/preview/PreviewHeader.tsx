@@ -12,6 +12,7 @@ import { useStore } from '../shell/store/createStore'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewHeader.css'
 import { readErrorText } from '../shell/language/readErrorText'
+import { DETAILS_SWITCH } from './opening/panelPresence'
 import { previewStore } from './previewStore'
 
 export interface PreviewHeaderProps {
@@ -69,6 +70,7 @@ export function PreviewHeader({ host, element, name, isMenuOpen, onToggleMenu }:
               <ToolButton
                 icon={LayoutRight}
                 aria-label={t('展开信息栏')}
+                {...DETAILS_SWITCH}
                 onClick={() => previewStore.setState({ isInfoOpen: true })}
               />
             </Tooltip>

@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CanvasAssetVersion, CanvasImageElement } from '../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../canvascore/organize/organizeEntry'
 import { foundKinds } from '../canvascore/previews/foundKinds'
+import { Announcement } from '../shell/kit/Announcement'
 import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
 import { hasGraphicsCard } from '../shell/kit/hasGraphicsCard'
 import { joinClasses } from '../shell/kit/joinClasses'
@@ -13,7 +14,7 @@ import { getPreviewSources } from './content/previewSources'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import { PreviewSidebar } from './inspector/PreviewSidebar'
 import { FADE_DURATION, type Flight, MOVE_DURATION, prefersStillness } from './opening/flight'
-import { useChromeHidden, useCoveredWindow, useFocus } from './opening/panelPresence'
+import { useChromeHidden, useCoveredWindow, useFocus, useFocusHandedOn } from './opening/panelPresence'
 import { PreviewArea } from './PreviewArea'
 import { PreviewFooter } from './PreviewFooter'
 import { PreviewHeader } from './PreviewHeader'
@@ -71,6 +72,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
   const flight: Flight | undefined =
     flies && !visible ? { direction: isOpen ? 'in' : 'out', origin: openOrigin } : undefined
   useFocus(panel, element.id, isOpen, mounted)
+  const followFocus = useFocusHandedOn(panel, isOpen && mounted)
   useCoveredWindow(visible)
 
   const { index, goTo, step, entrance } = useSteps(host, element)
@@ -110,6 +112,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
         aria-modal="true"
         aria-label={t('预览 {0}', name)}
         tabIndex={-1}
+        onFocus={followFocus}
       >
         <PreviewArea
           element={element}
@@ -121,6 +124,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
           onStep={siblings.length > 1 ? step : undefined}
           onContextMenu={(place) => setMenuPlace(place)}
         />
+        <Announcement text={name} />
         <div className="preview-chrome">
           <div className="preview-column">
             {!strategy.immersive && (

@@ -92,6 +92,15 @@ test('each change by another program waits, shows itself, is compared and applie
   await main.locator('.version-card p', { hasText: 'back to green' }).waitFor()
   expect(readFileSync(at('arches.jpg'))).toEqual(changes[0])
 
+  await button('比较 V4 与 V3').click()
+  await button('选择版本 B').click()
+  await main.getByRole('option').first().waitFor()
+  await main.keyboard.press('End')
+  await main.keyboard.press('ArrowUp')
+  await main.keyboard.press('Enter')
+  await main.getByRole('dialog', { name: '比较版本' }).getByAltText('V2 预览').waitFor()
+  await main.keyboard.press('Escape')
+
   await button('编辑 V4 备注').click()
   await main.getByRole('textbox', { name: 'V4 版本备注' }).fill('green, for good')
   writeFileSync(at('arches.jpg'), sample('fjord'))

@@ -1,3 +1,4 @@
+import { Announcement } from '../../shell/kit/Announcement'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { fileManagerStore } from '../fileManagerStore'
@@ -22,9 +23,5 @@ export function FileCount({ count, isFinding }: FileCountProps) {
     isFiltered && !isFinding && (count > 0 ? t('找到 {0} 个文件', count) : t('没有匹配的文件')),
     selectedCount > 0 && t('已选择 {0} 个文件', selectedCount),
   ]
-  return (
-    <p role="status" className="only-heard">
-      {texts.filter(Boolean).join(' ')}
-    </p>
-  )
+  return <Announcement text={texts.filter(Boolean).join(' ')} />
 }

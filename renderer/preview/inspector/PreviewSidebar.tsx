@@ -8,6 +8,7 @@ import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { RELATION_INSPECTOR_TAB_VISIBLE } from '../../shell/switches'
+import { DETAILS_SWITCH } from '../opening/panelPresence'
 import { AssetVersionPanel } from '../versions/AssetVersionPanel'
 import { AssetRelationPanel } from './AssetRelationPanel'
 import { FileNote } from './FileNote'
@@ -50,7 +51,7 @@ export function PreviewSidebar(props: PreviewSidebarProps) {
           ))}
         </div>
         <Tooltip content={t('收起信息栏')}>
-          <ToolButton icon={LayoutRight} aria-label={t('收起信息栏')} onClick={onClose} />
+          <ToolButton icon={LayoutRight} aria-label={t('收起信息栏')} {...DETAILS_SWITCH} onClick={onClose} />
         </Tooltip>
       </header>
       {activeTab === 'versions' ? (

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { giveFocusBack } from '../../shell/kit/useDialogFocus'
 import { readStyleTime } from '../../shell/theme/readStyleTime'
 import { FILE_ITEM_ATTRIBUTE } from '../PreviewOpenOrigin'
@@ -39,6 +39,34 @@ export function useFocus(
     const frame = requestAnimationFrame(() => giveFocusBack(panel.current, item))
     return () => cancelAnimationFrame(frame)
   }, [isOpen, mounted, elementId, panel])
+}
+
+/** Of the two buttons that open and close the details, of which one is there at a time. */
+export const DETAILS_SWITCH = { 'data-details-switch': '' }
+
+/**
+ * A control that goes away with the focus, as another file brings other tools, hands it on to what has its place now.
+ * The panel takes the handler, which follows the focus.
+ */
+export function useFocusHandedOn(panel: RefObject<HTMLElement | null>, isOpen: boolean) {
+  const findSuccessor = useRef<() => HTMLElement | null>(() => null)
+  useLayoutEffect(() => {
+    const now = document.activeElement
+    const isLost = now === document.body || now?.closest('[inert]')
+    if (isOpen && isLost) (findSuccessor.current() ?? panel.current)?.focus({ preventScroll: true })
+  })
+  return ({ target }: FocusEvent<HTMLElement>) => {
+    const isSwitch = target.matches('[data-details-switch]')
+    const bar = isSwitch ? panel.current : target.closest('header, footer')
+    const listControls = () => [
+      ...(bar?.querySelectorAll<HTMLElement>(isSwitch ? '[data-details-switch]' : 'button') ?? []),
+    ]
+    const place = listControls().indexOf(target)
+    findSuccessor.current = () => {
+      const left = listControls().filter((control) => !control.matches(':disabled, [inert] *'))
+      return left[place] ?? left.at(-1) ?? null
+    }
+  }
 }
 
 /** Says when nothing beneath the preview can be seen any more. */

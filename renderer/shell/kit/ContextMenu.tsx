@@ -10,6 +10,7 @@ import { MenuRow } from './MenuRow'
 import { useDialogFocus } from './useDialogFocus'
 import { useLatest } from './useLatest'
 import { usePresence } from './usePresence'
+import { walkKeys } from './walkKeys'
 
 const MARGIN = 8
 /** Between a menu and the one that a row of it opens, whose names are cut at this width. */
@@ -69,10 +70,7 @@ export function ContextMenu({ place, items, onClose, label, heading, className }
   useKeyLayer(open, {
     covers: true,
     first: {
-      arrowdown: () => focusRow(menu.current, (now) => now + 1),
-      arrowup: () => focusRow(menu.current, (now) => (now < 0 ? -1 : now - 1)),
-      home: () => focusRow(menu.current, () => 0),
-      end: () => focusRow(menu.current, () => -1),
+      ...walkKeys(menu),
       arrowright: openFocusedGroup,
       arrowleft: place?.opener && onClose,
       escape: onClose,
@@ -181,12 +179,6 @@ export function ContextMenu({ place, items, onClose, label, heading, className }
       )}
     </>
   )
-}
-
-function focusRow(menu: HTMLElement | null, findNext: (now: number) => number): void {
-  const rows = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
-  const now = rows.indexOf(document.activeElement as HTMLElement)
-  rows.at(findNext(now) % rows.length)?.focus()
 }
 
 function openFocusedGroup(): boolean {

@@ -12,6 +12,7 @@ import { keepEventsInside } from './keepEventsInside'
 import { useKeyLayer } from './keyLayers'
 import './Popover.css'
 import { giveFocusBack } from './useDialogFocus'
+import { walkKeys } from './walkKeys'
 
 export interface PopoverProps extends Omit<ComponentPropsWithRef<'div'>, 'ref'> {
   open: boolean
@@ -49,7 +50,7 @@ export function Popover({
   }, [open])
   useKeyLayer(open, {
     covers: true,
-    first: { escape: () => onOpenChange(false) },
+    first: { escape: () => onOpenChange(false), ...(others.role === 'listbox' && walkKeys(sheet)) },
   })
   return (
     <Anchored.Root open={open} onOpenChange={onOpenChange}>

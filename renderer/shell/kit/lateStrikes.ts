@@ -16,6 +16,13 @@ let workedControl: Element | null = null
 /** The last press or key led the focus itself, so people know where it is. */
 let isLed = false
 
+/** A key was the last that people have touched here, and no pointer. */
+let isByKey = false
+
+export function isWorkedByKey(): boolean {
+  return isByKey
+}
+
 /** Something else stands where the keys go. */
 export function noteShown(): void {
   shownAt = Number.POSITIVE_INFINITY
@@ -31,6 +38,7 @@ export function noteShown(): void {
  */
 export function isLateStrike(event: KeyboardEvent): boolean {
   const { key, repeat, timeStamp, target } = event
+  isByKey = true
   if (!WORKING_KEYS.includes(key)) {
     isLed = MOVING_KEYS.test(key)
     // Who moves on from there has seen it.
@@ -52,6 +60,7 @@ export function isLateStrike(event: KeyboardEvent): boolean {
 export function followFocus(signal: AbortSignal): void {
   const listening = { capture: true, signal }
   const lead = () => {
+    isByKey = false
     isLed = true
     noteSeen()
   }

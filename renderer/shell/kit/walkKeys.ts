@@ -1,0 +1,17 @@
+import type { RefObject } from 'react'
+import type { KeyTable } from './findKey'
+
+/** Arrow keys lead round through the buttons of a menu or list, Home and End to its ends. */
+export function walkKeys(surface: RefObject<HTMLElement | null>): KeyTable {
+  const focus = (findNext: (now: number) => number) => () => {
+    const buttons = [...(surface.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
+    const now = buttons.indexOf(document.activeElement as HTMLElement)
+    buttons.at(findNext(now) % buttons.length)?.focus()
+  }
+  return {
+    arrowdown: focus((now) => now + 1),
+    arrowup: focus((now) => (now < 0 ? -1 : now - 1)),
+    home: focus(() => 0),
+    end: focus(() => -1),
+  }
+}
