@@ -17,6 +17,7 @@ export function openShellRequests() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'briskloom-requests-')))
   const system = {
     chosenPath: null as string | null,
+    agrees: false,
     opened: [] as string[],
     trashed: [] as string[],
     platform: process.platform as NodeJS.Platform,
@@ -26,7 +27,11 @@ export function openShellRequests() {
     get platform() {
       return system.platform
     },
-    dialogs: { chooseFolder: async () => system.chosenPath, chooseSavePath: async () => system.chosenPath },
+    dialogs: {
+      chooseFolder: async () => system.chosenPath,
+      chooseSavePath: async () => system.chosenPath,
+      confirm: async () => system.agrees,
+    },
     openPath: async (path: string) => void system.opened.push(path),
     moveToTrash: async (path: string) => {
       system.trashed.push(path)

@@ -403,6 +403,9 @@ export const english = {
   图片加载中: 'Loading image',
   图片已不存在: 'This image no longer exists',
   关闭窗口: 'Close window',
+  '这个目录中没有空间「{0}」的任何文件。仍然使用它，空间就只显示这个目录中的文件。':
+    'This folder holds none of the files in the space “{0}”. If you use it anyway, the space shows only what is in this folder.',
+  仍然使用: 'Use anyway',
   继续等待: 'Keep waiting',
   '一个窗口已很久没有响应。关闭后，其中未保存的修改会丢失。':
     'A window has not responded for a while. Closing it loses its unsaved changes.',

@@ -65,6 +65,10 @@ export class ProjectFileRepository {
     return this.#statements.listAfter.all({ projectId, afterPath: '', limit }).map(toProjectFile)
   }
 
+  listPaths(projectId: string): string[] {
+    return this.#statements.listPaths.all(projectId)
+  }
+
   /** Most recently modified first. */
   listInitial(projectId: string, limit = 96): ProjectFile[] {
     return this.#statements.listNewest.all({ projectId, limit }).map(toProjectFile)
@@ -267,6 +271,9 @@ function prepareStatements(database: ProjectDatabase) {
     readRevision: readIndexRevision(database),
     listAfter: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
+    listPaths: database
+      .prepare<[string], string>('SELECT relative_path FROM project_files WHERE project_id = ?')
+      .pluck(),
     listNewest: database.prepare<[{ projectId: string; limit: number }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} ORDER BY modified_at DESC, relative_path LIMIT @limit`),
     findFile: database.prepare<[{ projectId: string; relativePath: string }], FileRow>(`

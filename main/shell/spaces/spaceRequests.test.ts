@@ -85,6 +85,12 @@ test('a space whose folder has moved is found missing, and bound to its new plac
   requests.system.chosenPath = join(requests.write('others/a.txt', 'one'), '..')
   await createProject(requests.system.chosenPath, 'Others')
   await expect(requests.ask('projectRelink', id)).rejects.toThrow('这个目录已属于空间「Others」')
+
+  // A folder without any file of the space is bound only after a question.
+  requests.system.chosenPath = join(requests.write('wrong/c.txt', 'three'), '..')
+  expect(await requests.ask('projectRelink', id)).toEqual({ canceled: true, project: null })
+  requests.system.agrees = true
+  expect(await requests.ask('projectRelink', id)).toMatchObject({ canceled: false })
 })
 
 describe('moving a file to another folder', () => {
