@@ -172,6 +172,7 @@ export const english = {
   '批量另存为失败，请重试': 'Unable to save files. Try again',
   '已忽略 {0} 个不支持或隐藏的文件': 'Ignored {0} unsupported or hidden files',
   '当前导入结束后，将继续导入 {0} 个文件': '{0} more files will be imported next',
+  '请在同一分组中选择至少 {0} 个素材': 'Select at least {0} assets in the same group',
   '当前操作完成后，将重新加载窗口': 'The window will reload once the current task has finished',
   没有可导入的文件: 'No files to import',
   已取消导入: 'Import canceled',

@@ -129,7 +129,11 @@ test('a picture moves into a folder, on the board and on the disk, and out of th
   await page.getByRole('menuitem', { name: 'refs' }).click()
   await page.getByText('已移至「refs」并整理').waitFor()
   expect(readdirSync(join(library, 'refs')).sort()).toEqual(['alpine-dawn.jpg', 'capsules.jpg'])
-  expect((await readOrder()).slice(-2).sort()).toEqual(['alpine-dawn', 'capsules'])
+  expect((await readOrder()).slice(-2)).toEqual(['capsules', 'alpine-dawn'])
+  // The places come back, and the file stays where it is.
+  await page.keyboard.press('Control+z')
+  await expect.poll(async () => (await readOrder()).slice(-2)).toEqual(['alpine-dawn', 'capsules'])
+  expect(readdirSync(join(library, 'refs'))).toHaveLength(2)
 
   await openMenu('lamp')
   await page.getByRole('menuitem', { name: '移至回收站' }).click()
@@ -186,8 +190,8 @@ test('many versions of one picture lie in a pile that unfolds and folds', async 
   await page.reload()
   await expect.poll(countPictures).toBe(9)
   // Who looks for a member in the sidebar finds it unfolded.
-  await page.getByRole('textbox', { name: '搜索素材' }).fill('draft 3')
-  await page.locator('.tree-row-main', { hasText: 'draft 3.jpg' }).click()
+  await page.getByRole('textbox', { name: '搜索素材' }).fill('draft 16')
+  await page.locator('.tree-row-main', { hasText: 'draft 16.jpg' }).click()
   await page.keyboard.press('Shift+Digit1')
   await expect.poll(countPictures).toBe(24)
   await button(/^重新堆叠/).dispatchEvent('click')

@@ -1,5 +1,8 @@
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
-import { commitCanvas, selectSingle } from '../../canvas/document/canvasDocument'
+import { canvasDocument, placeElements, selectSingle } from '../../canvas/document/canvasDocument'
+import type { Box } from '../../canvascore/layout/bounds'
+import { compareReadingOrder } from '../../canvascore/layout/compareReadingOrder'
+import { arrangeGrid } from '../../canvascore/layout/createLocalFolderTidyLayout'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../shell/language/readErrorText'
@@ -35,8 +38,8 @@ export function listGroups(elements: readonly CanvasElement[]): string[] {
 }
 
 /**
- * Moves a file into another folder of the space, with the empty path out of all. The board follows by itself. Undoing the
- * step brings back places, but no file.
+ * Moves a file into another folder of the space, with the empty path out of all, and arranges both folders on the board.
+ * Undoing the step brings back places, but no file.
  */
 export async function moveAssetToGroup(
   element: CanvasImageElement,
@@ -47,17 +50,65 @@ export async function moveAssetToGroup(
   const { movingIds } = workspaceStore.getState()
   if (sourcePath === targetPath || movingIds.has(element.id)) return
   workspaceStore.setState({ movingIds: new Set(movingIds).add(element.id) })
+  const { isArrangedByHand } = canvasDocument.getState()
+  // No layout of the whole board comes between.
+  keepPlaces(true)
   try {
     await actions.moveAssetToGroup(element, targetPath)
+    await followFile(element.id, sourcePath)
     if (!isOpenSpace(actions.projectId)) return
-    commitCanvas({})
+    placeElements(arrangeFolders(element, sourcePath, targetPath), { byHand: true })
     selectSingle(element.id)
     onStatus(targetPath ? t('已移至「{0}」并整理', lastSegment(targetPath)) : t('已移出分组'))
   } catch (error) {
+    if (isOpenSpace(actions.projectId)) keepPlaces(isArrangedByHand)
     onStatus(readErrorText(error, t('素材移动失败')), 'error')
   } finally {
     workspaceStore.setState(({ movingIds }) => ({
       movingIds: new Set([...movingIds].filter((id) => id !== element.id)),
     }))
   }
+}
+
+function keepPlaces(byHand: boolean) {
+  placeElements(new Map(), { byHand, recordHistory: false })
+}
+
+/** Waits until the board has learnt that a file has left its folder. */
+function followFile(elementId: string, sourcePath: string): Promise<void> {
+  const isThere = () => {
+    const file = canvasDocument.getState().files.get(elementId)
+    return file !== undefined && (getElementFolderPath(file) ?? '') === sourcePath
+  }
+  return new Promise((resolve) => {
+    if (!isThere()) return resolve()
+    const unfollow = canvasDocument.subscribe(() => {
+      if (isThere()) return
+      unfollow()
+      resolve()
+    })
+  })
+}
+
+/**
+ * The folders that a file has left and reached, each as a grid where it stood. The file comes first. What lies in no
+ * folder stays as it is.
+ */
+function arrangeFolders(
+  before: CanvasImageElement,
+  sourcePath: string,
+  targetPath: string,
+): ReadonlyMap<string, Box> {
+  const { elements } = canvasDocument.getState()
+  const moved = elements.find(({ id }) => id === before.id) ?? before
+  const listOthers = (path: string) =>
+    elements
+      .filter((element) => element.kind === 'image' && element !== moved)
+      .filter((image) => getElementFolderPath(image) === path)
+      .sort(compareReadingOrder)
+  const [left, reached] = [listOthers(sourcePath), listOthers(targetPath)]
+  return new Map([
+    ...arrangeGrid(left, [...left, before]),
+    ...(targetPath ? arrangeGrid([moved, ...reached], reached.length > 0 ? reached : [moved]) : []),
+  ])
 }

@@ -15,25 +15,21 @@ type ShowStatus = (text: string) => void
 export function organizeSelected(showStatus: ShowStatus): void {
   const images = readSelectedImages()
   if (images.length < 2) return
-  const { activeFolderPath, arrangement } = canvasDocument.getState()
-  const getPath = (image: CanvasImageElement) =>
-    getCanvasBlockPath(image, arrangement.groupKey, activeFolderPath)
-  const grids = [...new Set(images.map(getPath))].flatMap((path) => [
-    ...createLocalFolderTidyLayout(images.filter((image) => getPath(image) === path)),
-  ])
-  placeByHand(new Map(grids))
+  placeByFolder(createLocalFolderTidyLayout)
   const viewport = fitViewport(readSelectedImages(), readBoardArea())
   if (viewport) setViewportImmediate(viewport)
   showStatus(t('已整理 {0} 个选中素材', images.length))
 }
 
 export function alignSelected(alignment: Alignment, showStatus: ShowStatus): void {
-  if (placeByHand(alignElements(readSelectedImages(), alignment))) showStatus(t('已对齐选中素材'))
+  const isPlaced = placeByFolder((images) => alignElements(images, alignment))
+  showStatus(isPlaced ? t('已对齐选中素材') : t('请在同一分组中选择至少 {0} 个素材', 2))
 }
 
 export function distributeSelected(axis: 'horizontal' | 'vertical', showStatus: ShowStatus): void {
-  if (!placeByHand(distributeElements(readSelectedImages(), axis))) return
-  showStatus(t(axis === 'horizontal' ? '已水平均分选中素材' : '已垂直均分选中素材'))
+  const isPlaced = placeByFolder((images) => distributeElements(images, axis))
+  const text = axis === 'horizontal' ? '已水平均分选中素材' : '已垂直均分选中素材'
+  showStatus(isPlaced ? t(text) : t('请在同一分组中选择至少 {0} 个素材', 3))
 }
 
 function readSelectedImages(): readonly CanvasImageElement[] {
@@ -44,8 +40,20 @@ function readSelectedImages(): readonly CanvasImageElement[] {
   )
 }
 
-/** Answers whether there was anything to place. */
-function placeByHand(places: ReadonlyMap<string, Box> | undefined): boolean {
-  if (places) placeElements(places, { byHand: true })
-  return Boolean(places)
+/**
+ * Gives the selected images of each folder other places among themselves, since folders stand apart. Answers whether there
+ * was anything to place.
+ */
+function placeByFolder(
+  place: (images: readonly CanvasImageElement[]) => ReadonlyMap<string, Box> | undefined,
+): boolean {
+  const { activeFolderPath, arrangement } = canvasDocument.getState()
+  const images = readSelectedImages()
+  const getPath = (image: CanvasImageElement) =>
+    getCanvasBlockPath(image, arrangement.groupKey, activeFolderPath)
+  const places = [...new Set(images.map(getPath))].flatMap((path) => [
+    ...(place(images.filter((image) => getPath(image) === path)) ?? []),
+  ])
+  if (places.length > 0) placeElements(new Map(places), { byHand: true })
+  return places.length > 0
 }
