@@ -5,7 +5,7 @@ import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** The one page that every window shows. */
+/** The page that every window shows, and that of the cells in it. */
 export default defineConfig({
   root: folder('renderer/shell/entry'),
   publicDir: false,
@@ -18,6 +18,9 @@ export default defineConfig({
     // The files of an earlier build may still be in use; `buildApplication` removes them when they aren't.
     emptyOutDir: false,
     target: 'chrome120',
+    rolldownOptions: {
+      input: ['index.html', 'cell.html'].map((page) => folder(`renderer/shell/entry/${page}`)),
+    },
     // Pages load from this machine: a small file costs nothing, a longer script does.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
@@ -63,9 +66,9 @@ function loadFontsEarly(): Plugin {
     name: 'load-fonts-early',
     transformIndexHtml: {
       order: 'post',
-      handler: (_, { bundle = {} }) =>
+      handler: (_, { path, bundle = {} }) =>
         Object.keys(bundle)
-          .filter((file) => file.endsWith('.woff2'))
+          .filter((file) => path === '/index.html' && file.endsWith('.woff2'))
           .map((file) => ({
             tag: 'link',
             attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${file}` },

@@ -70,6 +70,11 @@ type CheckedRequestKey = {
 const requests: Record<CheckedRequestKey, Cases> = {
   appSetTheme: { takes: [['dark']] },
   appSetLanguage: { takes: [['en']] },
+  cellSetFile: {
+    takes: [[{ cell: 'c', address: null, companions: [], mostWork: null }]],
+    refuses: [[{ cell: 'c', address: 'a', companions: [], mostWork: 0 }]],
+  },
+  cellClose: { takes: [['c']], refuses: [['']] },
   projectCheckDirectory: projectIdCases,
   projectCreate: {
     takes: [

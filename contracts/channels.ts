@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
 import { appStatusSchema } from './application/applicationRecords'
+import { cellEndSchema, cellFileSchema, cellNameSchema } from './application/cellRecords'
 import { appUpdateStateSchema } from './application/updateRecords'
 import {
   nativeCreateSpaceButtonBoundsSchema,
@@ -150,6 +151,12 @@ export const channels = {
     operation: 'clearThumbnailCache',
     reply: countSchema,
   },
+
+  /** Answers the name of a new cell: a page for a stranger's file, in a process of its own. */
+  cellOpen: { name: 'cell:open', operation: 'openCell', reply: cellNameSchema },
+  cellSetFile: { name: 'cell:set-file', operation: 'setCellFile', request: cellFileSchema },
+  cellClose: { name: 'cell:close', operation: 'closeCell', request: cellNameSchema },
+  cellEnded: { name: 'cell:ended', subscription: 'onCellEnd', payload: cellEndSchema },
 
   appUpdateGetState: {
     name: 'app-update:get-state',

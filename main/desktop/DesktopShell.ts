@@ -49,6 +49,7 @@ export interface DesktopShell {
   /** Answers the pages' requests for asset addresses. There is one handler. */
   handleAssets(handler: AssetHandler): void
 
+  readonly cells: DesktopCells
   readonly dialogs: DesktopDialogs
 
   buildMenu(template: readonly MenuItemTemplate[]): DesktopMenu
@@ -216,6 +217,35 @@ export type ChannelHandler = (sender: DesktopPage, value: unknown) => unknown
 export type AssetHandler = (address: string) => AssetAnswer | Promise<AssetAnswer>
 
 export type AssetAnswer = AssetFile | AssetFailure
+
+/**
+ * Pages for strangers' files, each in a process of its own, which live in frames of the application's pages. A cell
+ * loads its own file and what belongs to that, and reaches nothing else.
+ */
+export interface DesktopCells {
+  /** Answers its name. Whoever knows that can load what the cell may. */
+  open(page: DesktopPage): string
+  /** Only the page that has opened a cell can do this, or close it. */
+  setFile(page: DesktopPage, cell: string, file: CellFile): void
+  close(page: DesktopPage, cell: string): void
+  on(name: 'ended', listener: (page: DesktopPage, cell: string, reason: CellEndReason) => void): StopListening
+  /** Reads which further files a file names. There is one handler. */
+  handleNames(readNames: ReadNames): void
+}
+
+export type ReadNames = (path: string) => Promise<Iterable<string>>
+
+/** By what its file did, or by no fault of it. */
+export type CellEndReason = 'too-slow' | 'too-large' | 'lost'
+
+export interface CellFile {
+  /** An asset address; null while the cell has nothing to do. */
+  readonly address: string | null
+  /** Names of files that belong to it, beside those that it names itself. */
+  readonly companions: readonly string[]
+  /** Milliseconds of work, not counted while bytes are on their way; null for no limit. */
+  readonly mostWork: number | null
+}
 
 /** The shell reads the file and sends it, whole or in parts. */
 export interface AssetFile {

@@ -6,6 +6,7 @@ import { LifeCycle } from './application/LifeCycle'
 import { becomeSingleInstance } from './application/singleInstance'
 import { sourceStack } from './application/sourceStack'
 import { Engine, type NewPage } from './browser/Engine'
+import { Cells } from './cells/Cells'
 import type {
   AssetHandler,
   ChannelHandler,
@@ -68,6 +69,7 @@ class EngineShell implements DesktopShell {
   readonly openPath = openPath
   readonly revealPath = revealPath
   readonly moveToTrash = moveToTrash
+  readonly cells = new Cells()
 
   private readonly lifeCycle = new LifeCycle({
     hasWindows: () => this.windows.size > 0,
@@ -97,6 +99,7 @@ class EngineShell implements DesktopShell {
     this.userData = join(applicationDataFolder(), name)
     this.server = new PageServer({
       access: this.access,
+      cells: this.cells,
       pages,
       bridgeFile,
       iconFile,
@@ -159,6 +162,7 @@ class EngineShell implements DesktopShell {
       cookie: this.access.cookie,
       takePage: (page) => this.takePage(page),
       hearCrash: (pageId, reason, exitCode) => this.hearCrash(pageId, reason, exitCode),
+      cells: this.cells,
     })
     const { control, ended } = this.running
     control.events.on('report', (engineId, report) => this.findWindow(engineId)?.hearReport(report))
@@ -220,6 +224,7 @@ class EngineShell implements DesktopShell {
     this.windows.set(window.id, window)
     window.once('closed', () => {
       this.windows.delete(window.id)
+      this.cells.closeAllOf(window.page)
       if (this.lastFocused === window) this.lastFocused = null
       // The window's own listeners come first; they may open another one.
       setImmediate(() => this.lifeCycle.hearWindowClosed())
@@ -295,10 +300,12 @@ class EngineShell implements DesktopShell {
 
   /** What a dead page showed is lost, and nothing in its window answers any more. */
   private hearCrash(pageId: string, reason: string, exitCode: number): void {
-    process.stderr.write(`The process of a page has ended unexpectedly (${reason}); its window closes.\n`)
     const window = [...this.windows.values()].find(({ page }) => page.engineId === pageId)
-    window?.page.hearCrash(reason, exitCode)
-    window?.destroy()
+    // A cell, whose host hears of it.
+    if (!window) return
+    process.stderr.write(`The process of a page has ended unexpectedly (${reason}); its window closes.\n`)
+    window.page.hearCrash(reason, exitCode)
+    window.destroy()
   }
 
   private hearEngineEnd(): void {

@@ -5,6 +5,7 @@ import { answerAssetRequest } from '../library/addresses/answerAssetRequest'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
+import { registerCellIpcHandlers } from './application/cellRequests'
 import { createDesktopLogger } from './application/createDesktopLogger'
 import { installApplicationMenu } from './application/installApplicationMenu'
 import { reportFailures } from './application/reportFailures'
@@ -95,6 +96,7 @@ export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: Sta
   registerApplicationIpcHandlers(answerChannel, library, recoveredFromUnexpectedExit, (isEnglish) =>
     nativeGlass.setLanguage(isEnglish),
   )
+  registerCellIpcHandlers(answerChannel, shell)
   appUpdateService.registerIpcHandlers(answerChannel)
   mainWindow.registerIpcHandlers(answerChannel)
   nativeGlass.registerIpcHandlers(answerChannel)

@@ -18,7 +18,6 @@ const good: readonly (readonly [name: string, content: Buffer | string])[] = [
   // Brings no font along.
   ['中文.pdf', pdf],
   ['magenta.pdf', makePdf({ text: '', ground: '0 1 0 0 k 0 0 595 842 re f' })],
-  ['800 million letters.pdf', makePdf({ text: 'Ab'.repeat(10_000), repeats: 40_000 })],
   ['notes.md', '# Autumn\n\nWarm paper, one blue.'],
   ['wide.txt', Buffer.from(`\ufeff${'纸'.repeat(3000)}`, 'utf16le')],
   ['one line.json', `{"a":"${'x'.repeat(5_000_000)}"}`],
@@ -28,6 +27,7 @@ const good: readonly (readonly [name: string, content: Buffer | string])[] = [
   ['no sound.mp3', 'nothing'],
 ]
 const bad: readonly (readonly [name: string, content: Buffer | string])[] = [
+  ['800 million letters.pdf', makePdf({ text: 'Ab'.repeat(10_000), repeats: 40_000 })],
   ['cut off.pdf', pdf.subarray(0, 200)],
   ['a text in truth.pdf', 'Dear Ida'],
   ['locked.pdf', makePdf({ text: '锁', isLocked: true })],

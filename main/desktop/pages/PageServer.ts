@@ -6,7 +6,9 @@ import { extname, join, normalize } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { MAXIMUM_FRAME_BYTES } from '../../../contracts/wire/channelFrame'
-import { PAGE_ORIGIN, requestedAssetAddress } from '../../../contracts/wire/loadableAddress'
+import { CELL_PATH, PAGE_ORIGIN, requestedAssetAddress } from '../../../contracts/wire/loadableAddress'
+import type { Cell } from '../cells/Cell'
+import type { Cells } from '../cells/Cells'
 import type { AssetAnswer, AssetFile } from '../DesktopShell'
 import type { PageAccess } from './PageAccess'
 import { sendFile } from './sendFile'
@@ -15,6 +17,7 @@ export type PageSource = { readonly folder: string } | { readonly server: string
 
 export interface PageServerOptions {
   readonly access: PageAccess
+  readonly cells: Cells
   readonly pages: PageSource
   readonly bridgeFile: string
   readonly iconFile: string | undefined
@@ -43,6 +46,12 @@ const ICON_PATH = '/window-icon'
 const ASSET_HEADERS = {
   'Access-Control-Allow-Origin': PAGE_ORIGIN,
   'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+  'X-Content-Type-Options': 'nosniff',
+}
+
+const CELL_HEADERS = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Encoding, Content-Range',
   'X-Content-Type-Options': 'nosniff',
 }
 
@@ -114,6 +123,8 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.on('error', () => {})
+    const cell = this.options.cells.find(request.headers.host)
+    if (cell) return this.answerCell(request, response, cell)
     if (!this.options.access.allows(request)) {
       // Strangers must not hold the connections that our own pages need.
       response.setHeader('Connection', 'close')
@@ -129,6 +140,58 @@ export class PageServer {
     }
   }
 
+  private async answerCell(request: IncomingMessage, response: ServerResponse, cell: Cell): Promise<void> {
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405)
+    cell.answers += 1
+    response.once('close', () => {
+      cell.answers -= 1
+    })
+    try {
+      // Its page has no origin, so that even its own site is another one to it.
+      for (const [name, value] of Object.entries(CELL_HEADERS)) response.setHeader(name, value)
+      // As the engine writes it, so that what is checked is what is sent.
+      const url = new URL(request.url ?? '/', PAGE_ORIGIN)
+      const asset = requestedAssetAddress(url.pathname + url.search)
+      if (asset !== null) return await this.sendCellAsset(request, response, cell, asset)
+      if (url.pathname === CELL_PATH) return await this.sendCellPage(request, response)
+      return await this.sendPageFile(request, response, url)
+    } catch {
+      if (response.headersSent) response.destroy()
+      else refuse(response, 404)
+    }
+  }
+
+  private async sendCellAsset(
+    request: IncomingMessage,
+    response: ServerResponse,
+    cell: Cell,
+    address: string,
+  ): Promise<void> {
+    const find = async (wanted: string) => {
+      const answer = await this.options.answerAsset(wanted)
+      return 'path' in answer ? answer : null
+    }
+    const findPath = async (wanted: string) => (await find(wanted))?.path ?? null
+    if (!(await cell.mayLoad(address, findPath))) return refuse(response, 403)
+    const file = await find(address)
+    // What is missing is mostly a companion, which is no failure.
+    if (!file) return refuse(response, 204)
+    cell.hearLoaded(file.path)
+    const headers = { ...file.headers, ...ASSET_HEADERS, ...CELL_HEADERS }
+    await sendFile(request, response, { ...file, headers })
+  }
+
+  private async sendCellPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const isBuilt = 'folder' in this.options.pages
+    response.setHeader(
+      'Content-Security-Policy',
+      describeCellPolicy(`http://${request.headers.host}`, isBuilt),
+    )
+    const file = await this.readPage('cell.html')
+    response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
+    response.end(file)
+  }
+
   private async route(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = request.url ?? '/'
     const asset = requestedAssetAddress(address)
@@ -137,14 +200,21 @@ export class PageServer {
     const windowId = readWindowId(address)
     if (windowId !== null) return this.sendPage(response, windowId)
 
-    const { pathname } = new URL(address, PAGE_ORIGIN)
-    const { bridgeFile, iconFile, pages } = this.options
+    const url = new URL(address, PAGE_ORIGIN)
+    const { pathname } = url
+    const { bridgeFile, iconFile } = this.options
     // Its address tells when it was built.
     if (pathname === BRIDGE_PATH) return sendFile(request, response, pageFile(bridgeFile, KEPT))
     if (pathname === ICON_PATH && iconFile) {
       return sendFile(request, response, pageFile(iconFile, 'no-cache'))
     }
-    if ('server' in pages) return forward(request, response, new URL(address, pages.server))
+    return this.sendPageFile(request, response, url)
+  }
+
+  private sendPageFile(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    const { pages } = this.options
+    const { pathname, search } = url
+    if ('server' in pages) return forward(request, response, new URL(pathname + search, pages.server))
     // The build names these files by their content.
     const path = join(pages.folder, normalize(decodeURIComponent(pathname)))
     return sendFile(request, response, pageFile(path, KEPT))
@@ -185,7 +255,7 @@ export class PageServer {
         ({ mtimeMs }) => mtimeMs,
         () => 0,
       )
-      const [page, version] = await Promise.all([this.readPage(), built])
+      const [page, version] = await Promise.all([this.readPage('index.html'), built])
       response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
       response.end(addFirstLines(page, `${BRIDGE_PATH}?${version}`, iconFile !== undefined))
     } catch (error) {
@@ -195,13 +265,34 @@ export class PageServer {
     }
   }
 
-  private async readPage(): Promise<string> {
+  private async readPage(name: string): Promise<string> {
     const { pages } = this.options
-    if ('folder' in pages) return readFile(join(pages.folder, 'index.html'), 'utf8')
-    const answer = await fetch(pages.server, { headers: { Accept: 'text/html' } })
+    if ('folder' in pages) return readFile(join(pages.folder, name), 'utf8')
+    const answer = await fetch(new URL(name, pages.server), { headers: { Accept: 'text/html' } })
     if (!answer.ok) throw new Error(`The page server answered ${answer.status}.`)
     return answer.text()
   }
+}
+
+/**
+ * A cell has no origin: no storage, cookies, windows, downloads or other pages. It loads from its own site alone, and
+ * the server knows what that is for it.
+ */
+function describeCellPolicy(site: string, isBuilt: boolean): string {
+  return [
+    'sandbox allow-scripts',
+    "default-src 'none'",
+    // Pages in development begin with a script of their server's.
+    `script-src ${site} 'wasm-unsafe-eval'${isBuilt ? '' : " 'unsafe-inline'"}`,
+    `style-src ${site} 'unsafe-inline'`,
+    `img-src ${site} blob: data:`,
+    `font-src ${site} blob: data:`,
+    `connect-src ${site} blob: data:`,
+    'worker-src blob:',
+    "base-uri 'none'",
+    "form-action 'none'",
+    `frame-ancestors ${PAGE_ORIGIN}`,
+  ].join('; ')
 }
 
 function pageFile(path: string, caching: string): AssetFile {

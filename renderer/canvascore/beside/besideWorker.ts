@@ -1,5 +1,4 @@
 import type { CanvasImageElement } from '../model/canvasElement'
-import type { DocumentOrder } from './readDocument'
 import type { ShowFigureOrder } from './showFigure'
 import type { ShowModelOrder } from './showModel'
 
@@ -8,14 +7,8 @@ import type { ShowModelOrder } from './showModel'
  * when it is first asked for.
  */
 const tasks = {
-  drawModel: async (source: PreviewSource) => (await import('./drawModel')).drawModel(source),
   showModel: async (order: ShowModelOrder) => (await import('./showModel')).showModel(order),
-  drawFigure: async (source: PreviewSource) => (await import('./drawFigure')).drawFigure(source),
   showFigure: async (order: ShowFigureOrder) => (await import('./showFigure')).showFigure(order),
-  readData: async (file: { readonly address: string }) => (await import('./readData')).readData(file),
-  readDragonBones: async (source: PreviewSource) =>
-    (await import('./readDragonBones')).readDragonBones(source),
-  readDocument: async (order: DocumentOrder) => (await import('./readDocument')).readDocument(order),
 }
 export type Tasks = typeof tasks
 
@@ -37,7 +30,5 @@ self.onmessage = async ({ data: { name, input } }: MessageEvent<Order>) => {
     (answer): Outcome => ({ answer }),
     (error): Outcome => ({ failure: String(error) }),
   )
-  const answer = 'answer' in outcome ? outcome.answer : undefined
-  const pictures = [answer, ...Object.values(answer ?? {})].filter((value) => value instanceof ImageBitmap)
-  self.postMessage(outcome, { transfer: pictures })
+  self.postMessage(outcome)
 }

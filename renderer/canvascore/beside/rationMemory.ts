@@ -17,6 +17,7 @@ let bytesLeft = Number.POSITIVE_INFINITY
  * they get so many bytes together, and fail when they want more.
  */
 export function rationMemory(bytes: number): void {
+  watchLists()
   bytesLeft = bytes
 }
 
@@ -26,20 +27,26 @@ export function takeMemory(bytes: number): void {
   if (bytesLeft < 0) throw new RangeError('The file unpacks to more than it may.')
 }
 
-for (const List of LISTS) {
-  const rationed: typeof List = new Proxy(List, {
-    construct(_, values, maker) {
-      const [source] = values
-      const length = typeof source === 'number' ? source : source instanceof ArrayBuffer ? 0 : source?.length
-      takeMemory((length ?? 0) * List.BYTES_PER_ELEMENT)
-      return Reflect.construct(List, values, maker === rationed ? List : maker)
-    },
-  })
-  Object.assign(globalThis, { [List.name]: rationed })
-}
+let isWatched = false
 
-const { slice } = ArrayBuffer.prototype
-ArrayBuffer.prototype.slice = function (start, end) {
-  takeMemory(new Uint8Array(this).subarray(start, end).byteLength)
-  return slice.call(this, start, end)
+function watchLists(): void {
+  if (isWatched) return
+  isWatched = true
+  for (const List of LISTS) {
+    const rationed: typeof List = new Proxy(List, {
+      construct(_, values, maker) {
+        const [source] = values
+        const length =
+          typeof source === 'number' ? source : source instanceof ArrayBuffer ? 0 : source?.length
+        takeMemory((length ?? 0) * List.BYTES_PER_ELEMENT)
+        return Reflect.construct(List, values, maker === rationed ? List : maker)
+      },
+    })
+    Object.assign(globalThis, { [List.name]: rationed })
+  }
+  const { slice } = ArrayBuffer.prototype
+  ArrayBuffer.prototype.slice = function (start, end) {
+    takeMemory(new Uint8Array(this).subarray(start, end).byteLength)
+    return slice.call(this, start, end)
+  }
 }

@@ -12,7 +12,7 @@ export interface DataContent {
 }
 
 /** Reads data in JSON, which can describe a figure. */
-export async function readData({ address }: { readonly address: string }): Promise<DataContent> {
+export async function readData(address: string): Promise<DataContent> {
   const { text } = await fetchTextPreview(address, { maxBytes: GAME_JSON_PREVIEW_MAX_BYTES })
   return { figure: findSkeleton(text), beginning: text.slice(0, MOST_BEGINNING) }
 }

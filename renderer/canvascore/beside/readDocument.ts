@@ -5,18 +5,13 @@ import { extractDocxText } from './extractDocxText'
 
 export type DocumentText = { readonly text: string } | { readonly isLarge: true }
 
-export interface DocumentOrder {
-  readonly address: string
-  readonly maxBytes: number
-}
-
 const TEXT_FILE = 'word/document.xml'
 const MOST_TEXT_BYTES = 16 * 1024 * 1024
 /** Beyond it, no card shows any. */
 const MOST_TEXT_LENGTH = 256 * 1024
 
 /** Reads the text of a document: a few kilobytes can unpack to very many. Answers null for one without any. */
-export async function readDocument({ address, maxBytes }: DocumentOrder): Promise<DocumentText | null> {
+export async function readDocument(address: string, maxBytes: number): Promise<DocumentText | null> {
   const response = await fetch(loadableAddress(address))
   if (response.status !== 200) return null
   const { bytes } = await readPreviewResponseBytes(response, maxBytes)

@@ -7,40 +7,20 @@ type Answer<Name extends keyof Tasks> = Tasks[Name] extends (input: never) => Pr
 
 /** Milliseconds after which a file is given up. */
 const LONGEST_TASK = 30_000
-const MOST_IDLE_WORKERS = 2
-
-const idle: Worker[] = []
 
 /**
- * Does something with a person's file beside the page, in a worker that nobody else uses meanwhile. The worker is ended
- * when it doesn't answer in time, or when the signal comes first.
+ * Does something with a person's file beside the page, and goes on after the answer. Its worker stays with it until the
+ * signal comes, and is ended when it doesn't answer in time.
  */
-export async function runBeside<Name extends keyof Tasks>(
-  name: Name,
-  input: Input<Name>,
-  signal: AbortSignal,
-): Promise<Answer<Name>> {
-  const worker = takeWorker()
-  const answer = await ask<Answer<Name>>(worker, { name, input }, [], signal)
-  if (idle.length < MOST_IDLE_WORKERS) idle.push(worker)
-  else worker.terminate()
-  return answer
-}
-
-/** The same for something that goes on after the answer. Its worker stays with it until the signal comes. */
 export async function stayBeside<Name extends keyof Tasks>(
   name: Name,
   input: Input<Name>,
   transfer: Transferable[],
   signal: AbortSignal,
 ): Promise<Answer<Name>> {
-  const worker = takeWorker()
+  const worker = new Worker(new URL('./besideWorker.ts', import.meta.url), { type: 'module' })
   signal.addEventListener('abort', () => worker.terminate())
   return ask(worker, { name, input }, transfer, signal)
-}
-
-function takeWorker(): Worker {
-  return idle.pop() ?? new Worker(new URL('./besideWorker.ts', import.meta.url), { type: 'module' })
 }
 
 async function ask<Result>(

@@ -1,7 +1,6 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
 import { releaseMedia } from '../media/loadVideoFrame'
-import type { CanvasImageElement } from '../model/canvasElement'
 import {
   createPreviewCanvas,
   drawCanvasBackground,
@@ -15,10 +14,7 @@ const PREVIEW_TIMEOUT_MS = 2500
 const BARS = 34
 
 /** How long a sound is, and a wave that tells one file from another. */
-export async function renderAudioPreview(
-  _element: CanvasImageElement,
-  address: string,
-): Promise<HTMLCanvasElement> {
+export async function renderAudioPreview(address: string): Promise<HTMLCanvasElement> {
   return drawAudioPreview(address, await loadAudioDuration(address))
 }
 

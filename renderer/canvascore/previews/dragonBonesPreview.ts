@@ -1,6 +1,6 @@
 import { t } from '../../shell/language/t'
-import { runBeside } from '../beside/runBeside'
-import type { DrawPreview } from './drawNodePreview'
+import { readDragonBones } from '../beside/readDragonBones'
+import type { DrawPreview } from './drawCard'
 import {
   createPreviewCanvas,
   drawCanvasBackground,
@@ -13,8 +13,8 @@ import {
 const PICTURE_BOX = { x: 28, y: 76, width: 584, height: 270 }
 
 /** A card that tells of a figure: its texture atlas, how many skeletons it has, and their version. */
-export const renderDragonBonesPreview: DrawPreview = async (element, address, signal) => {
-  const { texture, armatureCount, version } = await runBeside('readDragonBones', { element, address }, signal)
+export const renderDragonBonesPreview: DrawPreview = async (element, address) => {
+  const { texture, armatureCount, version } = await readDragonBones({ element, address })
   const canvas = createPreviewCanvas()
   const context = canvas.getContext('2d')
   if (!context) return null

@@ -1,41 +1,60 @@
+import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
+import { CellFailure } from '../../shell/cells/Cell'
+import { runInCell } from '../../shell/cells/runInCell'
 import type { CanvasImageElement } from '../model/canvasElement'
+import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
+import { toCanvas } from './previewCard'
+import { isRefused, rememberRefusal } from './refusedFiles'
+
+/** Of one file, in milliseconds. */
+const MOST_WORK = 5000
 
 /**
  * Draws the picture of a file that has none of its own, of 640 × 440 pixels. Fails, or answers null, when there is
- * nothing to show; answers another kind when the file's content turns out to be of that. The signal comes when nobody
- * waits any longer.
+ * none. The signal comes when nobody waits any longer.
  */
-export type DrawPreview = (
-  element: CanvasImageElement,
-  address: string,
-  signal: AbortSignal,
-) => Promise<HTMLCanvasElement | CanvasNodePreviewKind | null>
-
-/** Who draws which kind. Each comes with the libraries it needs, and only when the first file of its kind is shown. */
-const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>>> = {
-  text: async () => (await import('./textPreview')).renderTextOrGamePreview,
-  docx: async () => (await import('./documentPreview')).renderDocumentPreview,
-  audio: async () => (await import('./audioPreview')).renderAudioPreview,
-  pdf: async () => (await import('./pdfPreview')).renderPdfPreview,
-  spine: async () => (await import('./figurePreview')).renderSpinePreview,
-  dragonbones: async () => (await import('./dragonBonesPreview')).renderDragonBonesPreview,
-  fbx: async () => (await import('./modelPreview')).renderModelPreview,
-  model: async () => (await import('./modelPreview')).renderModelPreview,
-}
-
 export async function drawNodePreview(
   kind: CanvasNodePreviewKind,
   element: CanvasImageElement,
   address: string,
   signal: AbortSignal,
 ): Promise<HTMLCanvasElement | null> {
-  const draw = await drawings[kind]?.()
-  const drawn = (await draw?.(element, address, signal)) ?? null
+  // The engine plays sounds in a process of its own already.
+  if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
+  if (isRefused(address)) return null
+  const drawn = await drawInCell(kind, element, address, MOST_WORK, signal).catch((error) => {
+    if (error instanceof CellFailure) rememberRefusal(address, error.reason)
+    throw error
+  })
   if (typeof drawn !== 'string') return drawn
   const picture = await drawNodePreview(drawn, element, address, signal)
   // Without its pictures, a figure can only be read as a text.
   if (picture) foundKinds.setState({ [address]: drawn })
   return picture
+}
+
+/** The same for a file that somebody has opened, with as much time as given, in milliseconds of work. */
+export async function drawInCell(
+  kind: CanvasNodePreviewKind,
+  { asset, label }: CanvasImageElement,
+  address: string,
+  mostWork: number,
+  signal: AbortSignal,
+): Promise<HTMLCanvasElement | CanvasNodePreviewKind | null> {
+  const { originalName, size, sourceRelativePath, title } = asset
+  // Its notes and versions are nobody's business there.
+  const element = { label, asset: { originalName, size, sourceRelativePath, title } } as CanvasImageElement
+  const input: CardOrder = { kind, element, address }
+  const companions = listCompanions(kind, sourceRelativePath ?? '')
+  const order = { program: 'drawCard', input, address, companions, mostWork }
+  const drawn = (await runInCell(order, signal)) as DrawnCard | CanvasNodePreviewKind | null
+  return drawn === null || typeof drawn === 'string' ? drawn : toCanvas(drawn.picture, drawn.hasWords)
+}
+
+/** Figures have files whose names follow from their own. */
+function listCompanions(kind: CanvasNodePreviewKind, path: string): readonly string[] {
+  if (kind === 'spine') return getAtlasNames(path)
+  return kind === 'dragonbones' ? getTextureStems(path).map((stem) => `${stem}.png`) : []
 }

@@ -1,7 +1,5 @@
-import { runBeside } from '../beside/runBeside'
-import type { DrawPreview } from './drawNodePreview'
-import { toCanvas } from './previewCard'
+import { drawFigure } from '../beside/drawFigure'
+import type { DrawPreview } from './drawCard'
 
 /** A figure as it stands before it moves. */
-export const renderSpinePreview: DrawPreview = async (element, address, signal) =>
-  toCanvas(await runBeside('drawFigure', { element, address }, signal))
+export const renderSpinePreview: DrawPreview = (element, address) => drawFigure({ element, address })

@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
-import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { isInCell, loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { startCellWorker } from '../../shell/cells/startCellWorker'
 
 export interface PdfRenderer {
   /** Whoever opens a document has to close it, whatever has become of it. */
@@ -32,17 +33,22 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
 }
 
 async function load(): Promise<PdfRenderer> {
+  const isAlone = isInCell()
   const [library, { default: workerSrc }] = await Promise.all([
     import('pdfjs-dist'),
-    import('./pdfWorker?worker&url'),
+    isAlone ? import('pdfjs-dist/build/pdf.worker.min.mjs?url') : import('./pdfWorker?worker&url'),
   ])
   library.GlobalWorkerOptions.workerSrc = workerSrc
+  const startWorker = () => {
+    const port = isAlone ? startCellWorker(workerSrc) : undefined
+    return new library.PDFWorker({ port } as object)
+  }
   const idle: PDFWorker[] = []
   // The build copies these folders there. The worker fetches from them itself, so it needs whole addresses.
   const folder = new URL(`/pdfjs-${library.version}/`, location.origin).href
   return {
     open(address) {
-      const worker = idle.pop() ?? new library.PDFWorker()
+      const worker = idle.pop() ?? startWorker()
       const opening = library.getDocument({
         url: new URL(loadableAddress(address), location.origin).href,
         worker,
@@ -53,7 +59,7 @@ async function load(): Promise<PdfRenderer> {
         wasmUrl: `${folder}wasm/`,
         iccUrl: `${folder}iccs/`,
         isEvalSupported: false,
-        maxImageSize: MOST_PICTURE_PIXELS,
+        ...(isAlone ? {} : { maxImageSize: MOST_PICTURE_PIXELS }),
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
       })

@@ -11,12 +11,10 @@ const MOST_SCALE = 1.4
 export async function renderPdfPreview(
   { asset }: CanvasImageElement,
   address: string,
-  signal: AbortSignal,
 ): Promise<HTMLCanvasElement | null> {
   if ((asset.size ?? 0) > PDF_PREVIEW_MAX_BYTES) return null
   const renderer = await loadPdfRenderer()
   const opened = renderer.open(address)
-  signal.addEventListener('abort', opened.close)
   try {
     const page = await (await opened.document).getPage(1)
     const { width, height } = page.getViewport({ scale: 1 })
@@ -33,6 +31,6 @@ export async function renderPdfPreview(
     await page.render({ canvas, viewport, background: PAPER }).promise
     return canvas
   } finally {
-    if (!signal.aborted) opened.close()
+    opened.close()
   }
 }

@@ -21,9 +21,10 @@ export function createPreviewCanvas(
   return canvas
 }
 
-/** What was drawn beside the page, for everybody to copy from. */
-export function toCanvas(picture: ImageBitmap): HTMLCanvasElement {
+/** What was drawn in a cell, for everybody to copy from. */
+export function toCanvas(picture: ImageBitmap, isCardWithWords: boolean): HTMLCanvasElement {
   const canvas = createPreviewCanvas(picture.width, picture.height)
+  if (isCardWithWords) cardsWithWords.add(canvas)
   canvas.getContext('2d')?.drawImage(picture, 0, 0)
   picture.close()
   return canvas

@@ -1,5 +1,5 @@
 import { t } from '../../shell/language/t'
-import { runBeside } from '../beside/runBeside'
+import { readData } from '../beside/readData'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasAssetExtension } from '../organize/organizeEntry'
 import { createPreviewCanvas, drawCanvasBackground, drawPreviewHeader, whiteInk } from './previewCard'
@@ -18,14 +18,13 @@ const BODY_FONT = '15px ui-monospace, "SF Mono", Menlo, Monaco, Consolas, monosp
 export async function renderTextOrGamePreview(
   element: CanvasImageElement,
   address: string,
-  signal: AbortSignal,
 ): Promise<HTMLCanvasElement | 'spine' | 'dragonbones'> {
   const extension = getCanvasAssetExtension(element)
   if (extension === 'json') {
-    const { figure, beginning } = await runBeside('readData', { address }, signal)
+    const { figure, beginning } = await readData(address)
     return figure ?? drawTextPreview(beginning, extension)
   }
-  const { text } = await fetchTextPreview(address, { maxBytes: TEXT_PREVIEW_MAX_BYTES, signal })
+  const { text } = await fetchTextPreview(address, { maxBytes: TEXT_PREVIEW_MAX_BYTES })
   return drawTextPreview(text, extension)
 }
 

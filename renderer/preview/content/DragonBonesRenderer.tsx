@@ -1,10 +1,14 @@
 import { useEffect, useRef } from 'react'
+import { drawInCell } from '../../canvascore/previews/drawNodePreview'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { RuntimeFrame } from './RuntimeFrame'
 import './DragonBonesRenderer.css'
+
+/** In milliseconds. */
+const MOST_WORK = 30_000
 
 /** The card of a figure that can't be played. */
 export function DragonBonesRenderer(props: ContentRendererProps) {
@@ -16,11 +20,7 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
   useEffect(() => {
     const drawing = new AbortController()
     const { signal } = drawing
-    const draw = async () => {
-      const { renderDragonBonesPreview } = await import('../../canvascore/previews/dragonBonesPreview')
-      return renderDragonBonesPreview(latest.current.element, src, signal)
-    }
-    draw().then(
+    drawInCell('dragonbones', latest.current.element, src, MOST_WORK, signal).then(
       (card) => {
         if (signal.aborted) return
         if (!(card instanceof HTMLCanvasElement)) return latest.current.onError()

@@ -1,0 +1,22 @@
+import * as z from 'zod/mini'
+import { integer, text } from '../valueRecords'
+
+const cellSchema = text(1, 63)
+
+/** What a cell works on from now on. */
+export const cellFileSchema = z.object({
+  cell: cellSchema,
+  /** The asset address of the one file that it may load; null takes it away again. */
+  address: z.nullable(text(1, 8192)),
+  /** Names of further files that belong to it, beside those that the file itself names. */
+  companions: z.array(text(1, 1024)).check(z.maxLength(100)),
+  /** Milliseconds of work after which it is ended, not counted while bytes are on their way; null for no limit. */
+  mostWork: z.nullable(integer(1)),
+})
+export type CellFile = z.infer<typeof cellFileSchema>
+
+/** `lost`: by no fault of its file. */
+export const cellEndSchema = z.object({ cell: cellSchema, reason: z.enum(['too-slow', 'too-large', 'lost']) })
+export type CellEnd = z.infer<typeof cellEndSchema>
+
+export const cellNameSchema = cellSchema

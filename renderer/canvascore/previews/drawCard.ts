@@ -1,0 +1,57 @@
+import type { CanvasImageElement } from '../model/canvasElement'
+import type { CanvasNodePreviewKind } from './nodePreviewKind'
+import { hasWords } from './previewCard'
+
+/** What a cell is told of a file: no more than its reader asks for. */
+export interface CardOrder {
+  readonly kind: CanvasNodePreviewKind
+  readonly element: CanvasImageElement
+  readonly address: string
+}
+
+export interface DrawnCard {
+  readonly picture: ImageBitmap
+  readonly hasWords: boolean
+}
+
+/**
+ * Draws the picture of a file that has none of its own, of 640 × 440 pixels. Fails, or answers null, when there is
+ * none, and answers the kind that the file has turned out to be of.
+ */
+export type DrawPreview = (
+  element: CanvasImageElement,
+  address: string,
+) => Promise<HTMLCanvasElement | ImageBitmap | CanvasNodePreviewKind | null>
+
+/** Who draws which kind. Each comes with the libraries it needs, and only when the first file of its kind is shown. */
+const drawings: Partial<Record<CanvasNodePreviewKind, () => Promise<DrawPreview>>> = {
+  text: async () => (await import('./textPreview')).renderTextOrGamePreview,
+  docx: async () => (await import('./documentPreview')).renderDocumentPreview,
+  pdf: async () => (await import('./pdfPreview')).renderPdfPreview,
+  spine: async () => (await import('./figurePreview')).renderSpinePreview,
+  dragonbones: async () => (await import('./dragonBonesPreview')).renderDragonBonesPreview,
+  fbx: async () => (await import('./modelPreview')).renderModelPreview,
+  model: async () => (await import('./modelPreview')).renderModelPreview,
+}
+
+// Nobody sees this cell, and the engine paints nothing there: what waits for the next frame would wait for ever.
+const turns = new MessageChannel()
+const steps: FrameRequestCallback[] = []
+turns.port1.onmessage = () => steps.shift()?.(performance.now())
+window.requestAnimationFrame = (step) => {
+  turns.port2.postMessage(null)
+  return steps.push(step)
+}
+
+/** Runs in a cell. */
+export async function drawCard({
+  kind,
+  element,
+  address,
+}: CardOrder): Promise<DrawnCard | CanvasNodePreviewKind | null> {
+  const draw = await drawings[kind]?.()
+  const drawn = (await draw?.(element, address)) ?? null
+  if (drawn === null || typeof drawn === 'string') return drawn
+  if (drawn instanceof ImageBitmap) return { picture: drawn, hasWords: false }
+  return { picture: await createImageBitmap(drawn), hasWords: hasWords(drawn) }
+}

@@ -1,0 +1,15 @@
+/** What a cell's page says first, with the port by which everything else goes. */
+export const CELL_GREETING = 'cell'
+
+/** From the host to the cell. */
+export type CellInput =
+  | { readonly kind: 'order'; readonly program: string; readonly input: unknown }
+  /** The user's preferences as the host's web storage has them: language and theme follow them. */
+  | { readonly kind: 'preferences'; readonly text: string }
+  | { readonly kind: 'message'; readonly message: unknown }
+
+/** From the cell to its host, which believes none of it: the cell's file may speak. */
+export type CellOutput =
+  | { readonly kind: 'answer'; readonly answer: unknown }
+  | { readonly kind: 'failure'; readonly text: string }
+  | { readonly kind: 'message'; readonly message: unknown }

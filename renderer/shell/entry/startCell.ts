@@ -1,0 +1,42 @@
+import { CELL_GREETING, type CellInput, type CellOutput } from '../cells/cellMessages'
+import { USER_PREFERENCES_STORAGE_KEY } from '../preferences/userPreferences'
+
+// The one page of all cells. It has no storage of its own: what stands in for it holds the preferences that the host
+// hands in, so that everything finds language and theme where it does elsewhere.
+const stored = new Map<string, string>()
+const storage = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, text: string) => void stored.set(key, text),
+}
+Object.defineProperty(window, 'localStorage', { value: storage })
+
+const { port1: port, port2: hostPort } = new MessageChannel()
+const tell = (output: CellOutput) => port.postMessage(output, listPictures(output))
+
+port.onmessage = ({ data }: MessageEvent<CellInput>) => {
+  if (data.kind === 'order') void run(data.program, data.input)
+  else if (data.kind === 'preferences') hearPreferences(data.text)
+}
+parent.postMessage(CELL_GREETING, '*', [hostPort])
+
+async function run(name: string, input: unknown): Promise<void> {
+  try {
+    const { cellPrograms } = await import('./cellPrograms')
+    const program = await cellPrograms[name]?.()
+    if (!program) throw new Error(`No program is called ${name}.`)
+    tell({ kind: 'answer', answer: await program(input) })
+  } catch (error) {
+    tell({ kind: 'failure', text: String(error) })
+  }
+}
+
+function hearPreferences(text: string): void {
+  if (stored.get(USER_PREFERENCES_STORAGE_KEY) === text) return
+  stored.set(USER_PREFERENCES_STORAGE_KEY, text)
+  dispatchEvent(new StorageEvent('storage', { key: USER_PREFERENCES_STORAGE_KEY }))
+}
+
+function listPictures(output: CellOutput): Transferable[] {
+  const answer = output.kind === 'answer' ? output.answer : undefined
+  return [answer, ...Object.values(answer ?? {})].filter((value) => value instanceof ImageBitmap)
+}
