@@ -209,6 +209,15 @@ describe('saving copies', () => {
     expect(await requests.ask('assetSaveAs', request)).toEqual({ saved: true, fileName: 'jug (2)' })
     expect(list('copies/jug (2)')).toEqual(['kitchen/jug data.bin', 'kitchen/jug.gltf', 'maps/clay.png'])
 
+    requests.system.chosenPath = join(requests.folder, 'copies', 'pot.gltf')
+    await requests.ask('assetSaveAs', request)
+    expect(list('copies/pot')).toContain('kitchen/pot.gltf')
+    // The files of a figure find each other by name.
+    requests.system.chosenPath = join(requests.folder, 'copies', 'lizard.json')
+    const figure = { projectId, sourceRelativePath: 'dragon_ske.json' }
+    expect(await requests.ask('assetSaveAs', figure)).toEqual({ saved: true, fileName: 'lizard' })
+    expect(list('copies/lizard')).toEqual(['dragon_ske.json', 'dragon_tex.json', 'dragon_tex.png'])
+
     requests.system.chosenPath = dirname(requests.write('out/old.txt', ''))
     const sourceRelativePaths = ['bowl.obj', 'a.txt', 'figures/lion.fbx', 'dragon_ske.json']
     expect(await requests.ask('assetSaveAsBatch', { projectId, sourceRelativePaths })).toMatchObject({

@@ -1,10 +1,11 @@
 import { realpath, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import type {
   SaveAssetAsResult,
   SaveAssetsAsRequest,
   SaveAssetsAsResult,
 } from '../../../contracts/assets/fileActionRecords'
+import { fileKindOf } from '../../../contracts/assets/fileExtensions'
 import { UserError } from '../../../contracts/language/UserError'
 import { installTemporaryFile, numberedPath } from '../../library/contents/installTemporaryFile'
 import { noteCopiesInto } from '../../library/contents/outsideCopies'
@@ -30,10 +31,13 @@ export async function saveAssetAs(
   if (!chosenPath) return { saved: false }
   const companions = await findCompanions(dependencies, root, request, content)
   if (companions.length > 0) {
-    const file = { source, content, relativePath: request.sourceRelativePath, name: basename(chosenPath) }
+    const relativePath = request.sourceRelativePath
+    // The files of a figure find each other by their names. A model's own file is named by none of the others.
+    const name = basename(fileKindOf(relativePath) === '3d' ? chosenPath : source)
+    const file = { source, content, relativePath, name }
     return {
       saved: true,
-      fileName: await saveInOwnFolder(dependencies.userDataPath, dirname(chosenPath), file, companions),
+      fileName: await saveInOwnFolder(dependencies.userDataPath, chosenPath, file, companions),
     }
   }
   const replacedFile = await realpath(chosenPath).catch(() => null)
@@ -93,7 +97,7 @@ export async function saveAssetsAs(
         if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames)
         else {
           const file = { source, content, relativePath: sourceRelativePath, name: basename(source) }
-          await saveInOwnFolder(dependencies.userDataPath, folder, file, companions)
+          await saveInOwnFolder(dependencies.userDataPath, join(folder, file.name), file, companions)
         }
         saved += 1
       } catch {

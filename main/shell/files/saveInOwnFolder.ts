@@ -1,5 +1,5 @@
 import { mkdir, rm } from 'node:fs/promises'
-import { basename, extname, join, posix } from 'node:path'
+import { basename, dirname, extname, join, posix } from 'node:path'
 import { noteCopiesInto } from '../../library/contents/outsideCopies'
 import { hasErrorCode } from '../../library/hasErrorCode'
 import { copyContent } from './copyContent'
@@ -14,16 +14,16 @@ interface SavedFile {
 }
 
 /**
- * Copies a file with all that it needs into a new folder, where they lie to each other as in the space. Answers the
- * folder's name.
+ * Copies a file with all that it needs into a new folder, where they lie to each other as in the space. The folder
+ * stands at the chosen path, without its extension. Answers the folder's name.
  */
 export async function saveInOwnFolder(
   userDataPath: string,
-  parent: string,
+  chosenPath: string,
   file: SavedFile,
   companions: readonly Companion[],
 ): Promise<string> {
-  const folder = await createFreeFolder(join(parent, basename(file.name, extname(file.name))))
+  const folder = await createFreeFolder(join(dirname(chosenPath), basename(chosenPath, extname(chosenPath))))
   const places = [file, ...companions].map(({ relativePath }) => posix.dirname(relativePath))
   const top = places.reduce(findSharedFolder)
   const placeOf = (relativePath: string) => join(folder, posix.relative(top, posix.dirname(relativePath)))
