@@ -242,6 +242,7 @@ export const english = {
   '当前范围内未找到该颜色的文件，可尝试选择其他颜色': 'Nothing here matches this color. Try another one',
   '未找到与“{0}”相关的文件': 'No files matching “{0}”',
   拖入文件或文件夹: 'Drop files or folders here',
+  '文件夹“{0}”中未找到与“{1}”相关的文件': 'No files matching “{1}” in the folder “{0}”',
   清除筛选: 'Clear filters',
   导入文件: 'Import files',
   回到顶部: 'Back to top',

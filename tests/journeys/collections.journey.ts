@@ -67,6 +67,16 @@ test('a search waits until the word is composed, and finds accents however they 
   await button('清除搜索').click()
 })
 
+test('a search in an open folder says where it has looked, and leads to all files again', async () => {
+  await button('收起人像').click()
+  await page.getByPlaceholder('搜索素材...').fill('lamp')
+  await page.getByText('文件夹“人像”中未找到与“lamp”相关的文件').waitFor()
+  await button('清除筛选').click()
+  await expect.poll(() => cards().count()).toBeGreaterThan(12)
+  await button('展开人像').click()
+  await button(/^返回.*顶层$/).click()
+})
+
 test('files that are saved anew stay chosen and in sight while they are read again', async () => {
   await button('收起人像').click()
   await button('框选和批量选择').click()

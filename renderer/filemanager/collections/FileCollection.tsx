@@ -68,6 +68,7 @@ function NoFiles({
 }: Pick<FileCollectionProps, 'progressLabel' | 'onImportFiles'>) {
   const picker = useRef<HTMLInputElement>(null)
   const search = useStore(fileManagerStore, (state) => state.search.trim())
+  const scopePath = useStore(fileManagerStore, (state) => state.scopePath)
   const duplicateOnly = useStore(fileManagerStore, (state) => state.duplicateOnly)
   const colorFilter = useStore(fileManagerStore, (state) => state.colorFilter)
   if (!search && !duplicateOnly && !colorFilter) {
@@ -101,7 +102,7 @@ function NoFiles({
   // What is looked for may still be among the files to come.
   const [title, advice] = progressLabel
     ? [progressLabel, null]
-    : describeEmptiness(search, duplicateOnly, colorFilter)
+    : describeEmptiness(search, scopePath, duplicateOnly, colorFilter)
   const color = FILE_MANAGER_COLOR_OPTIONS.find(({ value }) => value === colorFilter)
   const Icon = search ? Search : Copy
   return (
@@ -123,6 +124,7 @@ function NoFiles({
 
 function describeEmptiness(
   search: string,
+  scopePath: string | null,
   duplicateOnly: boolean,
   color: FileManagerColorKey | null,
 ): [title: string, advice: string] {
@@ -134,5 +136,8 @@ function describeEmptiness(
     return [title, t('当前范围内未找到该颜色的文件，可尝试选择其他颜色')]
   }
   const query = search.length > MOST_QUERY_LETTERS ? `${search.slice(0, MOST_QUERY_LETTERS)}...` : search
-  return [t('没有匹配的文件'), t('未找到与“{0}”相关的文件', query)]
+  if (scopePath === null) return [t('没有匹配的文件'), t('未找到与“{0}”相关的文件', query)]
+  // Beside a sidebar that finds files in all folders.
+  const folder = scopePath.slice(scopePath.lastIndexOf('/') + 1)
+  return [t('没有匹配的文件'), t('文件夹“{0}”中未找到与“{1}”相关的文件', folder, query)]
 }

@@ -17,9 +17,9 @@ export function changeFilters(change: Partial<Filters>): void {
   })
 }
 
-/** Shows all files of the open folder again. */
+/** Shows all files of the space again: what was looked for may lie in another folder. */
 export function clearFilters(): void {
-  changeFilters({ search: '', duplicateOnly: false, colorFilter: null })
+  changeFilters({ scopePath: null, search: '', duplicateOnly: false, colorFilter: null })
 }
 
 /** Puts files away, or brings them back, in all that the view shows of them. */
