@@ -72,7 +72,8 @@ test('a search in an open folder says where it has looked, and leads to all file
   await page.getByPlaceholder('搜索素材...').fill('lamp')
   await page.getByText('文件夹“人像”中未找到与“lamp”相关的文件').waitFor()
   await button('清除筛选').click()
-  await expect.poll(() => cards().count()).toBeGreaterThan(12)
+  // The folder itself has three.
+  await expect.poll(() => cards().count()).toBeGreaterThan(3)
   await button('展开人像').click()
   await button(/^返回.*顶层$/).click()
 })
