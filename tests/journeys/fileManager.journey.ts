@@ -90,6 +90,11 @@ test('the Tab key passes files and tree in one step each, and comes back to the 
   await page.keyboard.press('Tab')
   await page.keyboard.press('ArrowDown')
   await expect.poll(readFocusedText).toBe(await page.locator('.tree-row').first().textContent())
+  // The last row isn't drawn before the list has scrolled.
+  const lastRow = 'silk-paper.jpg'
+  expect(await page.locator('.tree-row', { hasText: lastRow }).count()).toBe(0)
+  await page.keyboard.press('End')
+  await expect.poll(readFocusedText).toBe(lastRow)
   await page.keyboard.press('Tab')
   await expect.poll(readFocusedText).toContain('偏好设置')
   await page.keyboard.press('Shift+Tab')
@@ -97,6 +102,21 @@ test('the Tab key passes files and tree in one step each, and comes back to the 
   await expect.poll(readFocusedFile).toBe('搜索素材')
   await page.keyboard.press('Shift+Tab')
   await expect.poll(readFocusedFile).toBe(second)
+})
+
+test('keys that move through the whole view take the focus along to a file in it', async () => {
+  const isInView = () =>
+    page.evaluate(() => {
+      const { top = -1, bottom = 0 } = document.activeElement?.getBoundingClientRect() ?? {}
+      return top >= 0 && bottom <= innerHeight
+    })
+  for (const key of ['End', 'PageUp', 'Home', 'PageDown']) {
+    const before = await readFocusedFile()
+    await page.keyboard.press(key)
+    await expect.poll(readFocusedFile).not.toBe(before)
+    expect(await readFocusedFile()).toMatch(/^预览 /)
+    await expect.poll(isInView).toBe(true)
+  }
 })
 
 test('keys choose all files, and lead to the search though the sidebar is closed', async () => {

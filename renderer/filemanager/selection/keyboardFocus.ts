@@ -13,7 +13,7 @@ import { findScrollKeyTop } from '../scrolling/scrollKeys'
 import { scrollSource } from '../scrolling/scrollSource'
 import { updatePreference } from '../viewMemory'
 import { LAYOUT_MODES } from '../viewOptions'
-import { getDirectionalFileManagerButton, type NavigationDirection } from './nextItem'
+import { findNearestInView, getDirectionalFileManagerButton, type NavigationDirection } from './nextItem'
 import { findItem, findPointedElementId, isInHeading, listItems, readItemId } from './pointerTarget'
 import { selectAll, toggleElementSelection, toggleSelectionMode } from './selection'
 
@@ -26,6 +26,8 @@ interface FileSurface {
 
 /** Frames in which a file that is to have the focus may still be drawn. */
 const FOCUS_ATTEMPTS = 8
+/** The same after a flight over many files. */
+const LANDING_ATTEMPTS = 30
 
 /** Gives a file the keyboard, and scrolls it into view once it is drawn. */
 export function focusFile(elementId: string): void {
@@ -68,7 +70,7 @@ export function useFileKeys(surface: FileSurface): void {
   })
   const walkTo = (direction: NavigationDirection) => (event: KeyboardEvent) =>
     isForFiles(event, surface) && walk(surface, direction)
-  const scroll = (event: KeyboardEvent) => isForFiles(event, surface) && scrollByKey(event)
+  const scroll = (event: KeyboardEvent) => isForFiles(event, surface) && scrollByKey(event, surface)
   useKeyLayer(!isPreviewOpen && surface.currentEntries.length > 0, {
     ignores: isEditable,
     first: {
@@ -169,12 +171,31 @@ function walk({ viewport, currentEntries }: FileSurface, direction: NavigationDi
 }
 
 /** The browser itself would scroll only what has the focus, and lose its way as files are drawn. */
-function scrollByKey(event: KeyboardEvent): boolean {
+function scrollByKey({ key }: KeyboardEvent, { viewport, currentEntries }: FileSurface): boolean {
   const state = scrollSource.read()
-  const top = state && findScrollKeyTop(event.key, state)
-  if (top === null || top === undefined) return false
+  const top = state && findScrollKeyTop(key, state)
+  if (top === null || top === undefined || !viewport.current) return false
+  const focusedId = fileManagerStore.getState().focusedElementId ?? readKeyboardFocusedId()
+  const place = focusedId && findItem(viewport.current, focusedId)?.getBoundingClientRect()
   scrollSource.scrollTo(top)
+  if (!place) return true
+  // The next key acts on a file that can be seen.
+  const end = key === 'Home' ? currentEntries[0] : key === 'End' ? currentEntries.at(-1) : undefined
+  if (end) focusFile(end.item.id)
+  else focusInView(viewport.current, place)
   return true
+}
+
+let lookingForFile = 0
+
+/** Focuses the file that is nearest to a place of the view. While a key is held, the files pass undrawn. */
+function focusInView(viewport: HTMLElement, place: DOMRect, attempts = LANDING_ATTEMPTS): void {
+  cancelAnimationFrame(lookingForFile)
+  const nearest = findNearestInView(listItems(viewport), viewport.getBoundingClientRect(), place)
+  if (nearest) focusFile(readItemId(nearest) ?? '')
+  else if (attempts > 0) {
+    lookingForFile = requestAnimationFrame(() => focusInView(viewport, place, attempts - 1))
+  }
 }
 
 /** Where nothing lies in the direction, the order of the files leads on: from the end of a row to the next. */

@@ -1,5 +1,8 @@
 export type NavigationDirection = 'left' | 'right' | 'up' | 'down'
 
+/** A pixel out of view counts as much as so many on the way. */
+const HIDDEN_WEIGHT = 100
+
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
 /** The item button that lies next to the current one on screen. */
@@ -44,6 +47,24 @@ export function findNextPlace(
       rectanglesOverlap(place.top, place.bottom, nearest.place.top, nearest.place.bottom),
     )
     .reduce((best, one) => (distance(one.place) < distance(best.place) ? one : best)).index
+}
+
+/** Of the items that can be seen whole, or at least in part, the one that lies nearest to a place. */
+export function findNearestInView(
+  items: readonly HTMLElement[],
+  view: Edges,
+  place: Edges,
+): HTMLElement | undefined {
+  const measure = (item: HTMLElement) => {
+    const { left, top, bottom } = item.getBoundingClientRect()
+    const hidden = Math.max(0, view.top - top) + Math.max(0, bottom - view.bottom)
+    const isGone = bottom <= view.top || top >= view.bottom
+    return { item, isGone, distance: hidden * HIDDEN_WEIGHT + Math.hypot(left - place.left, top - place.top) }
+  }
+  return items
+    .map(measure)
+    .filter(({ isGone }) => !isGone)
+    .sort((one, other) => one.distance - other.distance)[0]?.item
 }
 
 /** Whether two spans of one axis share more than a pixel. */
