@@ -23,12 +23,13 @@ beforeAll(async () => {
     .withMetadata({ orientation: 6 })
   writeFileSync(at('fjord #1.jpg'), await stored.toBuffer())
   writeFileSync(at('stones.jpg'), readFileSync(sample('stones')))
+  writeFileSync(at('print.jpg'), await sharp(sample('arches')).toColourspace('cmyk').jpeg().toBuffer())
   writeFileSync(at('notes.md'), 'no picture')
   application = await startApplication()
   main = await application.getPage()
   application.answerDialogs(library)
   await main.getByRole('button', { name: '创建空间' }).click()
-  await main.locator('.file-card').nth(2).waitFor()
+  await main.locator('.file-card').nth(3).waitFor()
   await main.locator('.progress-strip').waitFor({ state: 'detached' })
 })
 afterAll(async () => {
@@ -211,6 +212,26 @@ test('by keyboard, Escape leaves what was opened last, and a held arrow moves th
   }
   const closed = editor.waitForEvent('close')
   await editor.keyboard.press('Escape').catch(() => {})
+  await closed
+})
+
+test('a picture made for print is offered as a new file first, once its inks would go', async () => {
+  const editor = await openEditor('print')
+  const askToSave = async (answer: string, says: RegExp) => {
+    await editor.keyboard.press('Control+s')
+    await expect.poll(() => editor.evaluate(() => document.activeElement?.textContent)).toBe(answer)
+    await editor.getByRole('dialog').filter({ hasText: says }).waitFor()
+    await button('取消', editor).click()
+    await editor.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  await button('旋转', editor).click()
+  await askToSave('覆盖原图', /版本历史/)
+  await tab('滤镜', editor).click()
+  await button('选择鲜暖色滤镜', editor).click()
+  await askToSave('另存为新图', /CMYK/)
+  const closed = editor.waitForEvent('close')
+  await editor.keyboard.press('Escape')
+  await button('放弃修改', editor).click()
   await closed
 })
 
