@@ -50,6 +50,8 @@ interface FolderProcess {
   /** Its drive owes an answer to a look. The process stays: once the drive is back, the answer comes. */
   isSilent: boolean
   hasAnswered: boolean
+  /** When it last told that a file it reads goes on. */
+  deliveredAt: number
 }
 
 export interface FolderProcessesOptions {
@@ -122,13 +124,20 @@ export class FolderProcesses {
   ): Promise<Awaited<ReturnType<FileReadings[Name]>>> {
     const [path] = parameters
     const process = this.#find(`${READING} ${this.findDrives(path).name}`)
-    const check = setInterval(() => {
-      this.ask('findForeignFile', path).catch((error) => {
+    let isChecking = false
+    const check = setInterval(async () => {
+      if (isChecking) return
+      isChecking = true
+      await this.ask('findForeignFile', path).catch((error) => {
         if (error instanceof UserError) this.#end(process)
       })
+      isChecking = false
     }, this.#lookInterval)
     try {
       return (await this.#send(process, name, parameters)) as Awaited<ReturnType<FileReadings[Name]>>
+    } catch (error) {
+      // The file may lie anywhere: that a space's folder is missing would be wrong.
+      throw error instanceof UserError ? new UserError('文件或文件夹已不在原来的位置') : error
     } finally {
       clearInterval(check)
     }
@@ -184,7 +193,7 @@ export class FolderProcesses {
   async #compareFolders(process: FolderProcess): Promise<void> {
     const folders = new Set(this.#watchesOf(process).map(({ folder }) => folder))
     await process.start
-    const silence = startLimit(() => this.#fallSilent(process), this.#answerLimit)
+    const silence = this.#startLimit(process, () => this.#fallSilent(process))
     try {
       const changed = (await this.#send(process, 'watchFolders', [[...folders]])) as string[]
       const wasSilent = process.isSilent
@@ -232,6 +241,7 @@ export class FolderProcesses {
       questions: new Map(),
       isSilent: false,
       hasAnswered: false,
+      deliveredAt: Number.NEGATIVE_INFINITY,
     }
     this.#processes.set(drives, process)
     child.on('message', (message) => this.#hear(process, message as FolderReply | FolderNews))
@@ -246,7 +256,8 @@ export class FolderProcesses {
   #hear(process: FolderProcess, message: FolderReply | FolderNews): void {
     const watches = this.#watchesOf(process)
     if ('hasStarted' in message) return
-    if ('changedFolder' in message) {
+    if ('hasDelivered' in message) process.deliveredAt = performance.now()
+    else if ('changedFolder' in message) {
       for (const watch of watches) if (watch.folder === message.changedFolder) watch.onChange()
     } else if ('unwatchedFolder' in message) {
       for (const watch of watches) {
@@ -285,12 +296,20 @@ export class FolderProcesses {
       void process.start.then(() => {
         if (!limit) return
         clearInterval(limit)
-        limit = startLimit(giveUp, this.#answerLimit)
+        limit = this.#startLimit(process, giveUp)
       })
       answer.then(resolve, reject).finally(() => {
         clearInterval(limit)
         limit = undefined
       })
+    })
+  }
+
+  /** Until a drive's answer is overdue. On a slow one it waits behind the files that are read: that is no silence. */
+  #startLimit({ drives }: FolderProcess, end: () => void): NodeJS.Timeout {
+    return startLimit(end, this.#answerLimit, () => {
+      const reading = this.#processes.get(`${READING} ${drives}`)
+      return reading !== undefined && performance.now() - reading.deliveredAt < this.#answerLimit
     })
   }
 
@@ -303,11 +322,15 @@ export class FolderProcesses {
  * While this process is held up, or the machine sleeps, an answer can't be heard: however long that takes, it costs
  * one step of the limit.
  */
-function startLimit(end: () => void, milliseconds: number): NodeJS.Timeout {
+function startLimit(
+  end: () => void,
+  milliseconds: number,
+  isPutOff: () => boolean = () => false,
+): NodeJS.Timeout {
   let steps = 0
   const timer = setInterval(() => {
     steps += 1
-    if (steps < LIMIT_STEPS) return
+    if (steps < LIMIT_STEPS || isPutOff()) return
     clearInterval(timer)
     end()
   }, milliseconds / LIMIT_STEPS)

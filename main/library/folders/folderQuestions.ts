@@ -90,5 +90,6 @@ export type FolderReply =
 /** What a folder's process tells unasked. */
 export type FolderNews =
   | { readonly hasStarted: true }
+  | { readonly hasDelivered: true }
   | { readonly changedFolder: string }
   | { readonly unwatchedFolder: string; readonly reason: string }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join } from 'node:path'
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type {
   ImportAssetFile,
@@ -15,6 +15,7 @@ import { pathExists } from '../contents/installTemporaryFile'
 import { describeFailure } from '../describeFailure'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { hasErrorCode } from '../hasErrorCode'
+import { keepNames } from '../keepOnDisk'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import { Turns } from '../Turns'
@@ -146,8 +147,9 @@ export class ProjectAssetImportService {
     if (!isAbsolute(sourcePath)) throw new UserError('生成图片的源文件路径无效')
     const space = await this.#openSpace(projectId)
     const name = relativePath.split(/[/\\]/).at(-1) ?? relativePath
-    const imported = await importNewFile(this.#stores, space, { name, relativePath, sourcePath })
-    const [recorded] = this.#record(space, [imported], 'manual', note)
+    const [result] = await this.#importNewFiles(space, [{ name, relativePath, sourcePath }])
+    if (result?.status !== 'fulfilled') throw result?.reason
+    const [recorded] = this.#record(space, [result.value], 'manual', note)
     const asset = recorded && this.#stores.versions.getById(recorded.assetId)
     if (!asset) throw new UserError('生成图片素材不存在')
     return { file: recorded.file, asset }
@@ -179,7 +181,7 @@ export class ProjectAssetImportService {
       const [retried = result] = await Promise.allSettled([importNewFile(this.#stores, space, file)])
       results[place] = retried
     }
-    return results
+    return keepImported(space, results)
   }
 
   async #importVersion(
@@ -236,6 +238,24 @@ export class ProjectAssetImportService {
       assets: this.#stores.versions.listByIds(projectId, [...new Set(assetIds)]),
     }
   }
+}
+
+/** Has the disk keep the names that the files have taken: whoever hears that they are there may empty the card. */
+function keepImported(
+  { rootPath }: ImportSpace,
+  results: readonly PromiseSettledResult<ImportedFile>[],
+): Promise<PromiseSettledResult<ImportedFile>[]> {
+  const folders = new Map<string, Promise<void>>()
+  return Promise.allSettled(
+    results.map(async (result) => {
+      if (result.status === 'rejected') throw result.reason
+      const folder = dirname(join(rootPath, result.value.relativePath))
+      const keeping = folders.get(folder) ?? keepNames(folder)
+      folders.set(folder, keeping)
+      await keeping
+      return result.value
+    }),
+  )
 }
 
 function emptyResult(): ProjectAssetImportResult {

@@ -1,4 +1,4 @@
-import { chmod, lstat, utimes } from 'node:fs/promises'
+import { lstat, utimes } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import {
@@ -19,6 +19,7 @@ import {
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
 import { installUnderFreeName } from '../contents/installTemporaryFile'
+import { setRights } from '../contents/setRights'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, fileTimeText, type HashedFile, type ScannedFile } from '../files/ScannedFile'
@@ -76,7 +77,7 @@ export async function importNewFile(
       // Whatever is told of the content comes from the copy: once it has its place, the user may change it.
       const content = await copyAndRead(stores, source.path, copyPath, wishedPath)
       await isNext
-      await chmod(copyPath, getCopyRights(source.rights))
+      await setRights(copyPath, getCopyRights(source.rights))
       // Last, since an old unfinished copy counts as left behind.
       if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
       const stats = await lstat(copyPath)

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { lstatSync, renameSync, type Stats } from 'node:fs'
-import { access, chmod, constants, lstat } from 'node:fs/promises'
+import { access, constants, lstat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
@@ -14,9 +14,11 @@ import {
 } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
+import { setRights } from '../contents/setRights'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import { fileState, fileTimeText } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
+import { keepNames } from '../keepOnDisk'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
 import type { VersionToApply } from '../versions/versionRecords'
 import type { ImportSpace, ImportStores } from './importSingleFile'
@@ -126,9 +128,10 @@ async function replaceContent(
     if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
       throw new UserError('这个版本的原文件已损坏，暂时无法使用')
     }
-    await chmod(temporaryPath, replaced ? replaced.mode & 0o777 : getCopyRights())
+    await setRights(temporaryPath, replaced ? replaced.mode & 0o777 : getCopyRights())
     const written = await lstat(temporaryPath)
     await replaceUnchanged(temporaryPath, path, replaced)
+    await keepNames(dirname(path))
     return written
   })
 }
