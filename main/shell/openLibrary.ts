@@ -6,6 +6,7 @@ import type { DesktopLogger } from '../library/DesktopLogger'
 import { openProjectDatabase } from '../library/database/openProjectDatabase'
 import { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
+import { undoCutOffRenames } from '../library/maintenance/undoCutOffRenames'
 import { pictureProcesses } from '../library/pictures/inPictureProcess'
 import { ScanJobService, type ScanProgressReceiver } from '../library/scanning/ScanJobService'
 import { ProjectRepository } from '../library/spaces/ProjectRepository'
@@ -78,6 +79,7 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     logger,
   )
   for (const project of projectRepository.list()) projectDirectoryWatchService.watch(project)
+  void undoCutOffRenames(projectFileRepository)
 
   return {
     shell,

@@ -1,4 +1,13 @@
-import { closeSync, lstatSync, openSync, renameSync, rmSync, type Stats, unlinkSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  lstatSync,
+  openSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  unlinkSync,
+} from 'node:fs'
 import { link, lstat, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
 import { UserError } from '../../../contracts/language/UserError'
@@ -6,9 +15,14 @@ import { hasErrorCode } from '../hasErrorCode'
 
 const MAX_NAME_ATTEMPTS = 9999
 
+/** Notes a rename before it begins; answers how to forget it at its end. */
+export type NoteRename = (sourcePath: string, targetPath: string) => () => void
+
 export interface InstallOptions {
   /** Puts the file in the place of one that exists. */
   readonly replace?: boolean
+  /** For disks without links, where a rename that is cut off leaves an empty file. */
+  readonly noteRename?: NoteRename
 }
 
 /**
@@ -32,15 +46,19 @@ export async function installTemporaryFile(
 }
 
 /** The same under the first free name: the wished one, or else a numbered one. Answers the file's path. */
-export async function installUnderFreeName(temporaryPath: string, wishedPath: string): Promise<string> {
+export async function installUnderFreeName(
+  temporaryPath: string,
+  wishedPath: string,
+  options: InstallOptions = {},
+): Promise<string> {
   for (let number = 1; number <= MAX_NAME_ATTEMPTS; number++) {
     const path = numberedPath(wishedPath, number)
-    if (await installTemporaryFile(temporaryPath, path)) return path
+    if (await installTemporaryFile(temporaryPath, path, options)) return path
   }
   throw new UserError('无法为导入图片生成文件名')
 }
 
-async function placeFile(temporaryPath: string, finalPath: string, { replace }: InstallOptions) {
+async function placeFile(temporaryPath: string, finalPath: string, { replace, noteRename }: InstallOptions) {
   if (replace) {
     await rename(temporaryPath, finalPath)
     return true
@@ -51,7 +69,7 @@ async function placeFile(temporaryPath: string, finalPath: string, { replace }: 
   } catch (error) {
     if (hasErrorCode(error, 'EEXIST')) return false
     if (hasErrorCode(error, 'ENOENT', 'ENOSPC', 'EROFS')) throw error
-    return installWithoutLinks(temporaryPath, finalPath)
+    return installWithoutLinks(temporaryPath, finalPath, noteRename)
   }
   try {
     // Without a pause: a program may be saving the file anew under its old name, and that one has to stay.
@@ -73,20 +91,25 @@ export function isSameState(earlier: Stats, current: Stats | undefined): boolean
  * Some file systems have no links: an empty file of our own holds the name until the rename. Without a pause, since a
  * program could already write into it.
  */
-function installWithoutLinks(temporaryPath: string, finalPath: string): boolean {
+function installWithoutLinks(temporaryPath: string, finalPath: string, noteRename?: NoteRename): boolean {
+  // An empty file that is there already must not be noted as our own.
+  if (existsSync(finalPath)) return false
+  const forget = noteRename?.(temporaryPath, finalPath)
   try {
     closeSync(openSync(finalPath, 'wx'))
+    try {
+      renameSync(temporaryPath, finalPath)
+    } catch (error) {
+      rmSync(finalPath, { force: true })
+      throw error
+    }
+    return true
   } catch (error) {
     if (hasErrorCode(error, 'EEXIST')) return false
     throw error
+  } finally {
+    forget?.()
   }
-  try {
-    renameSync(temporaryPath, finalPath)
-  } catch (error) {
-    rmSync(finalPath, { force: true })
-    throw error
-  }
-  return true
 }
 
 /** The name to try next while a file's own one is taken: "a.png", "a (2).png", "a (3).png". */

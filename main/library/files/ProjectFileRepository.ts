@@ -7,6 +7,7 @@ import {
   type ProjectIndexSummary,
   projectFileSchema,
 } from '../../../contracts/spaces/fileIndexRecords'
+import type { NoteRename } from '../contents/installTemporaryFile'
 import { commitUnkept, keepCommits, type ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
 import type { FileState, HashedFile, ScannedFile } from './ScannedFile'
@@ -23,6 +24,13 @@ export interface FileIndexEntry extends FileState {
   /** 1 for a picture that could not be drawn: it is tried again only when it has changed. */
   readonly isUnreadable: 0 | 1
   readonly diskNumber: string | null
+}
+
+/** Both are whole paths. */
+interface NotedRename {
+  readonly sourcePath: string
+  readonly targetPath: string
+  readonly forget: () => void
 }
 
 const FINISH_STEP = 500
@@ -58,6 +66,19 @@ export class ProjectFileRepository {
 
   keepWrites(): Promise<void> {
     return keepCommits(this.#database)
+  }
+
+  readonly noteRename: NoteRename = (sourcePath, targetPath) => {
+    const { lastInsertRowid: id } = this.#statements.noteRename.run(sourcePath, targetPath)
+    return () => void this.#statements.forgetRename.run(id)
+  }
+
+  /** Those that were cut off, as long as no rename has begun since the library was opened. */
+  listNotedRenames(): NotedRename[] {
+    return this.#statements.listRenames.all().map(({ id, ...paths }) => ({
+      ...paths,
+      forget: () => void this.#statements.forgetRename.run(id),
+    }))
   }
 
   /** By path. */
@@ -269,6 +290,13 @@ function prepareStatements(database: ProjectDatabase) {
     'project_id = (SELECT id FROM projects WHERE id = @projectId AND deleted_at IS NULL)'
   return {
     readRevision: readIndexRevision(database),
+    noteRename: database.prepare<[string, string]>(
+      'INSERT INTO noted_renames (source_path, target_path) VALUES (?, ?)',
+    ),
+    forgetRename: database.prepare<[number | bigint]>('DELETE FROM noted_renames WHERE id = ?'),
+    listRenames: database.prepare<[], Omit<NotedRename, 'forget'> & { readonly id: number }>(
+      'SELECT id, source_path AS sourcePath, target_path AS targetPath FROM noted_renames',
+    ),
     listAfter: database.prepare<[{ projectId: string; afterPath: string; limit: number }], FileRow>(`
       ${selectFile} WHERE ${ofActiveProject} AND relative_path > @afterPath ORDER BY relative_path LIMIT @limit`),
     listPaths: database

@@ -81,7 +81,9 @@ export async function importNewFile(
       // Last, since an old unfinished copy counts as left behind.
       if (source.modifiedAt) await keepModificationTime(copyPath, source.modifiedAt)
       const stats = await lstat(copyPath)
-      const path = await installUnderFreeName(copyPath, join(folder, basename(wishedPath)))
+      const path = await installUnderFreeName(copyPath, join(folder, basename(wishedPath)), {
+        noteRename: stores.files.noteRename,
+      })
       // A link on the way leads to a folder that the scan knows by its own path.
       const relativePath = relative(space.rootPath, path).split(sep).join('/')
       return {

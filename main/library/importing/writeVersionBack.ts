@@ -13,7 +13,7 @@ import {
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
-import { installTemporaryFile, isSameState } from '../contents/installTemporaryFile'
+import { installTemporaryFile, isSameState, type NoteRename } from '../contents/installTemporaryFile'
 import { setRights } from '../contents/setRights'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
 import { fileState, fileTimeText } from '../files/ScannedFile'
@@ -67,7 +67,9 @@ export async function writeVersionBack(
 
   // Most files hold the version already: the user confirms an edit. They stay as they are, with their time and tags.
   const isInPlace = replaced && replacedHash === contentHash
-  const written = isInPlace ? replaced : await replaceContent(path, replaced, contentPath, contentHash)
+  const written = isInPlace
+    ? replaced
+    : await replaceContent(path, replaced, contentPath, contentHash, files.noteRename)
   const file = { relativePath: sourceRelativePath, ...fileState(written) }
   const createdAt = indexed?.createdAt ?? fileTimeText((replaced ?? written).birthtimeMs)
   const name = basename(sourceRelativePath)
@@ -123,6 +125,7 @@ async function replaceContent(
   replaced: Stats | null,
   contentPath: string,
   contentHash: string,
+  noteRename: NoteRename,
 ): Promise<Stats> {
   return withTemporaryFile(join(dirname(path), '.briskloom-version-'), async (temporaryPath) => {
     if ((await copyReferencedSource(contentPath, temporaryPath)) !== contentHash) {
@@ -130,16 +133,23 @@ async function replaceContent(
     }
     await setRights(temporaryPath, replaced ? replaced.mode & 0o777 : getCopyRights())
     const written = await lstat(temporaryPath)
-    await replaceUnchanged(temporaryPath, path, replaced)
+    await replaceUnchanged(temporaryPath, path, replaced, noteRename)
     await keepNames(dirname(path))
     return written
   })
 }
 
 /** The user may have saved the file, or made it anew, while its bytes were being stored. */
-async function replaceUnchanged(temporaryPath: string, path: string, earlier: Stats | null): Promise<void> {
+async function replaceUnchanged(
+  temporaryPath: string,
+  path: string,
+  earlier: Stats | null,
+  noteRename: NoteRename,
+): Promise<void> {
   if (!earlier) {
-    if (!(await installTemporaryFile(temporaryPath, path))) throw new UserError(CHANGED_OUTSIDE)
+    if (!(await installTemporaryFile(temporaryPath, path, { noteRename }))) {
+      throw new UserError(CHANGED_OUTSIDE)
+    }
     return
   }
   // Without a pause in which the file could be saved once more.

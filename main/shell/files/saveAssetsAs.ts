@@ -7,9 +7,14 @@ import type {
 } from '../../../contracts/assets/fileActionRecords'
 import { fileKindOf } from '../../../contracts/assets/fileExtensions'
 import { UserError } from '../../../contracts/language/UserError'
-import { installTemporaryFile, numberedPath } from '../../library/contents/installTemporaryFile'
+import {
+  installTemporaryFile,
+  type NoteRename,
+  numberedPath,
+} from '../../library/contents/installTemporaryFile'
 import { noteCopiesInto } from '../../library/contents/outsideCopies'
 import { withTemporaryFile } from '../../library/contents/withTemporaryFile'
+import { keepNames } from '../../library/keepOnDisk'
 import { resolveReferencedContent } from '../../library/versions/resolveReferencedContent'
 import { mainT } from '../application/applicationLanguage'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
@@ -85,6 +90,7 @@ export async function saveAssetsAs(
   const folder = await realpath(chosenPath)
   if (!(await stat(folder)).isDirectory()) throw new UserError('导出位置不是文件夹')
 
+  const { noteRename } = dependencies.projectFileRepository
   const usedNames = new Set<string>()
   let saved = 0
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
@@ -94,7 +100,7 @@ export async function saveAssetsAs(
         const source = await resolveFileInside(root, sourceRelativePath)
         const content = await findShownContent(dependencies, request, source)
         const companions = await findCompanions(dependencies, root, request, content)
-        if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames)
+        if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames, noteRename)
         else {
           const file = { source, content, relativePath: sourceRelativePath, name: basename(source) }
           await saveInOwnFolder(dependencies.userDataPath, join(folder, file.name), file, companions)
@@ -104,6 +110,7 @@ export async function saveAssetsAs(
         // Counted as skipped.
       }
     }
+    await keepNames(folder)
   })
   return { canceled: false, saved, skipped: sourceRelativePaths.length - saved }
 }
@@ -114,13 +121,14 @@ async function copyUnderFreeName(
   content: string,
   folder: string,
   usedNames: Set<string>,
+  noteRename: NoteRename,
 ): Promise<void> {
   await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
     await copyContent(source, content, temporaryPath)
     for (let number = 1; ; number++) {
       const name = numberedPath(basename(source), number)
       if (usedNames.has(name.toLowerCase())) continue
-      if (!(await installTemporaryFile(temporaryPath, join(folder, name)))) continue
+      if (!(await installTemporaryFile(temporaryPath, join(folder, name), { noteRename }))) continue
       usedNames.add(name.toLowerCase())
       return
     }

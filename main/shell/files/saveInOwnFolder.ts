@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join, posix } from 'node:path'
 import { noteCopiesInto } from '../../library/contents/outsideCopies'
 import { hasErrorCode } from '../../library/hasErrorCode'
+import { keepNames } from '../../library/keepOnDisk'
 import { copyContent } from './copyContent'
 import type { Companion } from './findCompanions'
 
@@ -35,6 +36,8 @@ export async function saveInOwnFolder(
       }
       await mkdir(placeOf(file.relativePath), { recursive: true })
       await copyContent(file.source, file.content, join(placeOf(file.relativePath), file.name))
+      const filled = [file, ...companions].map(({ relativePath }) => placeOf(relativePath))
+      for (const place of new Set([...filled, folder, dirname(folder)])) await keepNames(place)
     })
     return basename(folder)
   } catch (error) {
