@@ -10,7 +10,7 @@ export const cellFileSchema = z.object({
   address: z.nullable(text(1, 8192)),
   /** Names of further files that belong to it, beside those that the file itself names. */
   companions: z.array(text(1, 1024)).check(z.maxLength(100)),
-  /** Milliseconds of work after which it is ended, not counted while bytes are on their way; null for no limit. */
+  /** Milliseconds of work after which it is ended; null for no limit. */
   mostWork: z.nullable(integer(1)),
 })
 export type CellFile = z.infer<typeof cellFileSchema>

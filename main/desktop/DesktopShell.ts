@@ -225,8 +225,8 @@ export type AssetAnswer = AssetFile | AssetFailure
 export interface DesktopCells {
   /** Answers its name. Whoever knows that can load what the cell may. */
   open(page: DesktopPage): string
-  /** Only the page that has opened a cell can do this, or close it. */
-  setFile(page: DesktopPage, cell: string, file: CellFile): void
+  /** Only the page that has opened a cell can do this, or close it. Settles when the cell may begin. */
+  setFile(page: DesktopPage, cell: string, file: CellFile): Promise<void>
   close(page: DesktopPage, cell: string): void
   on(name: 'ended', listener: (page: DesktopPage, cell: string, reason: CellEndReason) => void): StopListening
   /** Reads which further files a file names. There is one handler. */
@@ -243,7 +243,7 @@ export interface CellFile {
   readonly address: string | null
   /** Names of files that belong to it, beside those that it names itself. */
   readonly companions: readonly string[]
-  /** Milliseconds of work, not counted while bytes are on their way; null for no limit. */
+  /** Milliseconds of work; null for no limit. */
   readonly mostWork: number | null
 }
 

@@ -98,29 +98,39 @@ function makeMixture(folder: string): void {
   }
 }
 
-function listReaders(page: Page): Promise<string[]> {
-  return page.evaluate(() =>
-    performance
-      .getEntriesByType('resource')
-      .map(({ name }) => name)
-      .filter((name) => /\/(?:pdf-|pdf\.worker|three|besideWorker)[^/]*js/.test(name)),
+async function listReaders(page: Page): Promise<string[]> {
+  return (await listLoaded(page)).filter((path) => /^\/assets\/(?:pdf-|pdf\.worker|three)[^/]*js/.test(path))
+}
+
+/** What the page and its cells have loaded, from whichever site. */
+async function listLoaded(page: Page): Promise<string[]> {
+  const lists = page.frames().map((frame) =>
+    frame.evaluate(() =>
+      performance.getEntriesByType('resource').map(({ name }) => {
+        const { pathname, search } = new URL(name)
+        return pathname + search
+      }),
+    ),
   )
+  return (await Promise.all(lists)).flat()
 }
 
 /** Draws the documents of the space in view again, with the library alone. */
 async function drawBare(page: Page): Promise<number> {
-  const readers = await listReaders(page)
+  const loaded = await listLoaded(page)
+  const addresses = [...new Set(loaded.filter((path) => path.includes('.pdf?')))]
+  const [reader = '', worker = ''] = ['/pdf-', '/pdf.worker'].map((name) =>
+    loaded.find((path) => path.includes(name)),
+  )
   return page.evaluate(
-    async ([libraryAddress, count]) => {
+    async ([libraryAddress, workerAddress, addresses]) => {
       const library = await import(libraryAddress)
-      const addresses = performance
-        .getEntriesByType('resource')
-        .map(({ name }) => name)
-        .filter((name) => name.includes('.pdf?'))
+      // A module that only tells where the worker lies.
+      library.GlobalWorkerOptions.workerSrc = (await import(workerAddress)).default
       const start = performance.now()
       const worker = new library.PDFWorker()
       const folder = `${location.origin}/pdfjs-${library.version}/`
-      for (const url of [...new Set(addresses)].slice(0, count)) {
+      for (const url of addresses) {
         const task = library.getDocument({
           url,
           worker,
@@ -141,7 +151,7 @@ async function drawBare(page: Page): Promise<number> {
       }
       return performance.now() - start
     },
-    [readers.find((name) => name.includes('/pdf-')) ?? '', CARDS] as const,
+    [reader, worker, addresses.slice(0, CARDS)] as const,
   )
 }
 

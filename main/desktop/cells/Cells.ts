@@ -3,7 +3,10 @@ import { Events } from '../Events'
 import { Cell } from './Cell'
 
 interface CellEvents {
+  /** Told to the page that has opened it. */
   ended: [page: DesktopPage, cell: string, reason: CellEndReason]
+  /** Its frame goes, whoever wanted that. */
+  gone: [cell: Cell]
 }
 
 /** All open cells, each with the page that has opened it. */
@@ -21,16 +24,18 @@ export class Cells extends Events<CellEvents> implements DesktopCells {
     return cell.name
   }
 
-  setFile(page: DesktopPage, name: string, file: CellFile): void {
-    this.findOf(page, name)?.setFile(file)
+  async setFile(page: DesktopPage, name: string, file: CellFile): Promise<void> {
+    const cell = this.findOf(page, name)
+    cell?.setFile(file)
+    if (file.address !== null) await cell?.beReady()
   }
 
   close(page: DesktopPage, name: string): void {
-    if (this.findOf(page, name)) this.open_.delete(name)
+    this.forget(this.findOf(page, name))
   }
 
   closeAllOf(page: DesktopPage): void {
-    for (const cell of this.list()) if (cell.page === page) this.open_.delete(cell.name)
+    for (const cell of this.list()) if (cell.page === page) this.forget(cell)
   }
 
   list(): readonly Cell[] {
@@ -43,8 +48,13 @@ export class Cells extends Events<CellEvents> implements DesktopCells {
   }
 
   tellEnd(cell: Cell, reason: CellEndReason): void {
-    if (!this.open_.delete(cell.name)) return
-    this.emit('ended', cell.page, cell.name, reason)
+    if (this.forget(cell)) this.emit('ended', cell.page, cell.name, reason)
+  }
+
+  private forget(cell: Cell | undefined): boolean {
+    if (!cell || !this.open_.delete(cell.name)) return false
+    this.emit('gone', cell)
+    return true
   }
 
   private findOf(page: DesktopPage, name: string): Cell | undefined {

@@ -13,7 +13,7 @@ export interface CellOrder {
   readonly address: string
   /** Names of files that belong to it, beside those that it names itself. */
   readonly companions?: readonly string[]
-  /** Milliseconds until it has to answer, not counted while bytes are on their way. */
+  /** Milliseconds of work in which it has to answer. */
   readonly mostWork: number
   readonly transfer?: Transferable[]
 }
