@@ -176,6 +176,7 @@ export const english = {
   '当前操作完成后，将重新加载窗口': 'The window will reload once the current task has finished',
   没有可导入的文件: 'No files to import',
   已取消导入: 'Import canceled',
+  '已取消导入，此前已导入 {0} 个文件': 'Import canceled after {0} files',
   '已跳过 {0} 个文件': 'Skipped {0} files',
   '已导入 {0} 个文件，跳过 {1} 个': 'Imported {0} files; skipped {1}',
   '已导入 {0} 个文件': 'Imported {0} files',
@@ -404,6 +405,7 @@ export const english = {
   '图片读取失败，请重新打开预览': 'Unable to read image. Reopen the preview',
   图片加载中: 'Loading image',
   图片已不存在: 'This image no longer exists',
+  文件已不存在: 'This file no longer exists',
   关闭窗口: 'Close window',
   '这个目录中没有空间「{0}」的任何文件。仍然使用它，空间就只显示这个目录中的文件。':
     'This folder holds none of the files in the space “{0}”. If you use it anyway, the space shows only what is in this folder.',

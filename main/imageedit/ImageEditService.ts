@@ -13,6 +13,7 @@ import {
   normalizeTransform,
   type PictureSize,
 } from '../../contracts/imageedit/editGeometry'
+import type { EditLabel } from '../../contracts/imageedit/editLabels'
 import { isFilterDirty } from '../../contracts/imageedit/filterPresets'
 import type {
   ImageEditorCropRequest,
@@ -20,7 +21,6 @@ import type {
   ImageEditorSaveCropResult,
   ImageEditorSource,
 } from '../../contracts/imageedit/imageEditorRecords'
-import type { MessageKey } from '../../contracts/language/english'
 import { translate } from '../../contracts/language/translate'
 import { UserError } from '../../contracts/language/UserError'
 import { ensureContentBlob, getSharedContentStoreRoot } from '../library/contents/contentBlobs'
@@ -209,10 +209,7 @@ function checkEdit(request: ImageEditorCropRequest, source: PictureSize): Pictur
 }
 
 /** What the history says of an edit. */
-function describeEdit(
-  { transform, crop, filter, adjustments }: PictureEdit,
-  source: PictureSize,
-): MessageKey {
+function describeEdit({ transform, crop, filter, adjustments }: PictureEdit, source: PictureSize): EditLabel {
   const hasFilter = isFilterDirty(filter)
   const hasAdjustments = isAdjustmentsDirty(adjustments)
   // The source as it lies there: a quarter turn alone also changes the picture's shape.

@@ -3,6 +3,7 @@ import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import type { ElementActions } from '../canvascore/actions/elementActions'
 import type { DroppedFile } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
+import type { ShowMessage } from '../shell/kit/MessageToasts'
 import type { ConflictAction, ImportState, ReportImport } from './importing/ImportState'
 
 /** All that the view of an open space asks of its host. */
@@ -35,8 +36,7 @@ export interface FileManagerViewProps {
   onCreateProject(): void
   onRemoveProject(projectId: string): void
   onRevealProjectDirectory(projectId: string): Promise<void>
-  /** Shows a short message, already in the user's language. An error stays until it is closed. */
-  onStatus(text: string, tone?: 'info' | 'error'): void
+  readonly onStatus: ShowMessage
   /** The space's running import. */
   readonly importState: ImportState | null
   /** Without a report of the caller's own, the host says what has come of it. */

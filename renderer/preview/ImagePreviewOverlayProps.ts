@@ -2,6 +2,7 @@ import type { ImageAppInfo } from '../../contracts/assets/fileActionRecords'
 import type { ElementActions } from '../canvascore/actions/elementActions'
 import type { CanvasEdge } from '../canvascore/model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../canvascore/model/canvasElement'
+import type { ShowMessage } from '../shell/kit/MessageToasts'
 import type { PreviewOpenOrigin } from './PreviewOpenOrigin'
 
 /** All that the preview asks of its host, which owns the shown file and its neighbours. */
@@ -38,6 +39,5 @@ export interface ImagePreviewOverlayProps {
   onOpenPreviewWindow?(element: CanvasImageElement): Promise<void>
   onToggleFullScreen(): Promise<void>
   onSelectRelated?(elementId: string): void
-  /** Shows a short message, already in the user's language. An error stays until it is closed. */
-  onStatus(text: string, tone?: 'info' | 'error'): void
+  readonly onStatus: ShowMessage
 }

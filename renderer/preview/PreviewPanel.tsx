@@ -145,7 +145,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
             />
             {host.isMissing && (
               <p className="preview-missing" role="alert">
-                {t('图片已不存在')}
+                {t('文件已不存在')}
               </p>
             )}
             <PreviewFooter host={host} element={element} strategy={strategy} index={index} />

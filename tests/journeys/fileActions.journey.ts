@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type StartedApplication, startApplication } from './startApplication'
+import { takeIn } from './takeIn'
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-files-'))
 const library = join(folder, 'Library')
@@ -75,7 +76,8 @@ test('a file gets another name by F2, keeps its kind, and is not lost when the n
   await page.getByText('已重命名为 gate.jpg').waitFor()
   await card('gate.jpg').waitFor()
   expect(readdirSync(library)).toContain('gate.jpg')
-  await button('关闭提示').click()
+  // What went wrong before is no longer said.
+  expect(await page.getByRole('alert').count()).toBe(0)
 })
 
 test('a file that is renamed again while the question fades is asked about anew', async () => {
@@ -146,6 +148,7 @@ test('a file is renamed and thrown away also when another program renames it dur
   await page.getByRole('menuitem', { name: '移至回收站' }).click()
   renameSync(at('named'), at('moved again'))
   await card('moved again').waitFor()
+  await takeIn(page)
   await page.keyboard.press('Enter')
   await expect.poll(() => existsSync(at('moved again'))).toBe(false)
 })
@@ -157,7 +160,7 @@ test('the keyboard goes on beside a file that another program has deleted in the
   await card('lamp').click()
   await wholePicture('lamp').waitFor()
   rmSync(join(library, 'lamp.jpg'))
-  await page.getByText('图片已不存在').waitFor()
+  await page.getByText('文件已不存在').waitFor()
   await page.keyboard.press('Escape')
   const isLastFocused = () =>
     page

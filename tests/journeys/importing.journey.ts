@@ -122,7 +122,7 @@ test('a long import goes on while another space is open, and is cancelled after 
   await page.locator('.space-row', { hasText: 'Library' }).click()
   await page.locator('.progress-strip', { hasText: /正在导入[1-9]/ }).waitFor()
   await button('取消导入').click()
-  await page.getByText('已取消导入').waitFor()
+  await page.getByText(/已取消导入，此前已导入 \d+ 个文件/).waitFor()
   const question = page.getByRole('dialog', { name: '处理重复文件' })
   await question.getByRole('button', { name: '取消' }).click()
   await question.waitFor({ state: 'detached' })

@@ -351,7 +351,7 @@ test('a file that another program changes, moves or deletes stays in view, and s
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('13 last.jpg')
   rmSync(at('13 last.jpg'))
-  await page.getByText('图片已不存在').waitFor()
+  await page.getByText('文件已不存在').waitFor()
   expect(await picture().isVisible()).toBe(true)
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('11 model.obj')

@@ -25,7 +25,7 @@ export async function submitRename(host: FileManagerViewProps, text: string): Pr
   if (!renameTarget || isRenaming) return
   const name = text.trim()
   if (!name) {
-    host.onStatus(t('文件名不能为空'), 'error')
+    host.onStatus(t('文件名不能为空'), 'error', 'rename')
     return
   }
   if (name === getFileManagerSourceName(renameTarget)) {
@@ -37,9 +37,9 @@ export async function submitRename(host: FileManagerViewProps, text: string): Pr
   try {
     const newName = await host.actions.renameSourceFile(renameTarget, name)
     isRenamed = true
-    host.onStatus(t('已重命名为 {0}', newName))
+    host.onStatus(t('已重命名为 {0}', newName), 'info', 'rename')
   } catch (error) {
-    host.onStatus(readErrorText(error, t('重命名失败，请重试')), 'error')
+    host.onStatus(readErrorText(error, t('重命名失败，请重试')), 'error', 'rename')
   }
   if (fileManagerStore.getState().renameTarget !== renameTarget) return
   fileManagerStore.setState({ isRenaming: false, ...(isRenamed && { renameTarget: null }) })

@@ -16,12 +16,18 @@ import { importProjectFiles } from './importProjectFiles'
 /** Reports come for each batch, and with many small ones the view would do nothing else. */
 const SHOW_INTERVAL = 120
 
+/** What the files of imports that follow each other have come to. */
+interface ImportCounts {
+  readonly imported: number
+  readonly skipped: number
+}
+
 interface RunningImport {
   readonly controller: AbortController
   /** Answers the question about duplicates; without answers the import ends. */
   answer?(resolutions: readonly ImportConflictResolution[] | null): void
   /** Start the imports that were asked for meanwhile, in their order. */
-  next: (() => void)[]
+  next: ((earlier: ImportCounts) => void)[]
 }
 
 /** By the space's identifier; what views see of them lies in the store. */
@@ -36,12 +42,14 @@ function change(projectId: string, state: Partial<ImportState>): void {
 
 /**
  * Imports files into a space, asks about duplicates, and says what has come of it. A space has one import at a time;
- * further ones wait for their turn.
+ * further ones wait for their turn, and count the files of the `earlier` ones with their own: nobody could read each
+ * result before the next takes its place.
  */
 export async function importFiles(
   projectId: string,
   inputs: readonly DroppedFile[],
   report?: ReportImport,
+  earlier?: ImportCounts,
 ): Promise<void> {
   const files = inputs.filter(({ file }) => isSupportedAssetFile(file))
   const ignored = inputs.length - files.length
@@ -49,12 +57,14 @@ export async function importFiles(
     showMessage(ignored > 0 ? t('已忽略 {0} 个不支持或隐藏的文件', ignored) : t('没有可导入的文件'))
     return
   }
-  const earlier = running.get(projectId)
-  if (earlier) {
-    earlier.next.push(() => void importFiles(projectId, inputs, report))
-    showMessage(t('当前导入结束后，将继续导入 {0} 个文件', files.length))
+  const present = running.get(projectId)
+  if (present) {
+    present.next.push((earlier) => void importFiles(projectId, inputs, report, earlier))
+    // After the first one has ended, the others still wait, and their user knows.
+    if (!earlier) showMessage(t('当前导入结束后，将继续导入 {0} 个文件', files.length))
     return
   }
+  let counts = earlier ?? { imported: 0, skipped: 0 }
   const job: RunningImport = { controller: new AbortController(), next: [] }
   running.set(projectId, job)
   const endWork = beginWork()
@@ -70,9 +80,13 @@ export async function importFiles(
   appStore.setState(({ imports }) => ({ imports: new Map(imports).set(projectId, first) }))
   try {
     const outcome = await importWithAnswers(projectId, files, job)
-    if (outcome && report) report(outcome)
-    else if (outcome) reportOutcome(outcome, ignored)
-    else showMessage(t('已取消导入'))
+    counts = {
+      imported: counts.imported + outcome.importedCount,
+      skipped: counts.skipped + ignored + outcome.skipped + outcome.failures.length,
+    }
+    if (outcome.isCancelled) reportCancellation(counts)
+    else if (report) report(outcome)
+    else reportOutcome(outcome, counts)
   } catch (error) {
     showMessage(readErrorText(error, t('文件导入失败，请重试')), 'error')
   } finally {
@@ -83,17 +97,16 @@ export async function importFiles(
       return { imports: rest }
     })
     // The first one runs from here on, and the others wait for it.
-    for (const start of job.next) start()
+    for (const start of job.next) start(counts)
     endWork()
   }
 }
 
-/** Nothing comes back when the user has changed their mind. */
 async function importWithAnswers(
   projectId: string,
   files: readonly DroppedFile[],
   job: RunningImport,
-): Promise<ProjectImportOutcome | null> {
+): Promise<ProjectImportOutcome> {
   let shownAt = 0
   const options = {
     signal: job.controller.signal,
@@ -106,13 +119,12 @@ async function importWithAnswers(
   let resolutions: readonly ImportConflictResolution[] | undefined
   while (true) {
     const outcome = await importProjectFiles(projectId, files, options, resolutions)
-    if (outcome.isCancelled) return null
-    if (outcome.conflicts.length === 0) return outcome
+    if (outcome.isCancelled || outcome.conflicts.length === 0) return outcome
     const isPasted = ({ fileIndex }: ProjectAssetImportConflict) => files[fileIndex]?.isPasted
     const pasted = outcome.conflicts.filter(isPasted)
     const conflicts = outcome.conflicts.filter((conflict) => !isPasted(conflict))
     const answers = conflicts.length === 0 ? [] : await askAboutConflicts(projectId, conflicts, job)
-    if (!answers) return null
+    if (!answers) return { ...outcome, isCancelled: true }
     resolutions = [...answers, ...pasted.map((conflict) => resolveConflict(conflict, 'keep-both'))]
   }
 }
@@ -142,20 +154,22 @@ function resolveConflict(
   return { fileIndex, relativePath, action }
 }
 
-function reportOutcome({ importedCount, failures, skipped }: ProjectImportOutcome, ignored: number): void {
-  const skippedCount = ignored + skipped + failures.length
-  if (importedCount > 0) {
+/** What has arrived by then stays. */
+function reportCancellation({ imported }: ImportCounts): void {
+  showMessage(imported > 0 ? t('已取消导入，此前已导入 {0} 个文件', imported) : t('已取消导入'))
+}
+
+function reportOutcome({ failures }: ProjectImportOutcome, { imported, skipped }: ImportCounts): void {
+  if (imported > 0) {
     showMessage(
-      skippedCount > 0
-        ? t('已导入 {0} 个文件，跳过 {1} 个', importedCount, skippedCount)
-        : t('已导入 {0} 个文件', importedCount),
+      skipped > 0 ? t('已导入 {0} 个文件，跳过 {1} 个', imported, skipped) : t('已导入 {0} 个文件', imported),
     )
   }
   const reason = failures.find(({ message }) => message)?.message
   // Whatever is missing stays in sight until it has been read.
   if (reason) showMessage(reason, 'error')
-  else if (importedCount === 0) {
-    showMessage(skippedCount > 0 ? t('已跳过 {0} 个文件', skippedCount) : t('没有可导入的文件'))
+  else if (imported === 0) {
+    showMessage(skipped > 0 ? t('已跳过 {0} 个文件', skipped) : t('没有可导入的文件'))
   }
 }
 

@@ -1,11 +1,10 @@
 import type { MessageKey } from '../../../contracts/language/english'
-import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
+import { type AppMessage, addMessage, type ShowMessage } from '../../shell/kit/MessageToasts'
 import { appStore } from '../appStore'
 
 /** Shows a text at the top of the window. */
-export function showMessage(text: string, tone: AppMessage['tone'] = 'info'): void {
-  appStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone }) }))
-}
+export const showMessage: ShowMessage = (text, tone = 'info', attempt) =>
+  appStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone, attempt }) }))
 
 export function showError(text: MessageKey): void {
   showMessage(text, 'error')

@@ -2,6 +2,7 @@ import type { ElementActions } from '../../canvascore/actions/elementActions'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { beginWork } from '../../shell/beginWork'
+import type { ShowMessage } from '../../shell/kit/MessageToasts'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { readUserPreferences, writeUserPreferences } from '../../shell/preferences/userPreferences'
@@ -10,7 +11,7 @@ import { createStore } from '../../shell/store/createStore'
 /** The space that the files belong to, whichever is open by the time they are thrown away. */
 export interface TrashHost {
   readonly actions: ElementActions
-  onStatus(text: string, tone?: 'info' | 'error'): void
+  readonly onStatus: ShowMessage
 }
 
 export interface TrashState {
@@ -68,9 +69,11 @@ async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHo
       targets.length === 1 && first
         ? t('已移至回收站：{0}', getCanvasAssetName(first))
         : t('已移至回收站：{0} 个文件', targets.length),
+      'info',
+      'delete',
     )
   } catch (error) {
-    onStatus(readErrorText(error, t('移至回收站失败，请重试')), 'error')
+    onStatus(readErrorText(error, t('移至回收站失败，请重试')), 'error', 'delete')
     // The question goes on about the rest.
     trashStore.setState(({ question, deletedIds }) => ({
       question: question && { host, targets: targets.filter(({ id }) => !deletedIds.has(id)) },

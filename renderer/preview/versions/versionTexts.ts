@@ -1,3 +1,4 @@
+import { EDIT_LABELS } from '../../../contracts/imageedit/editLabels'
 import type { CanvasAssetVersion } from '../../canvascore/model/canvasElement'
 import { t } from '../../shell/language/t'
 import { formatVersionTime } from '../../shell/language/timeText'
@@ -14,7 +15,15 @@ export function versionOriginLabel({ note, origin }: CanvasAssetVersion): string
 
 export function versionUserNote({ note = '' }: CanvasAssetVersion): string {
   const restored = RESTORE_NOTE.exec(note)
-  return (restored ? (restored[3] ?? '') : note).trim()
+  return localizeEditNote((restored ? (restored[3] ?? '') : note).trim())
+}
+
+/** The library's own words about an edit, also with the file that it was made of. */
+function localizeEditNote(note: string): string {
+  const label = EDIT_LABELS.find((label) => note === label || note.startsWith(`${label}自 `))
+  if (!label) return note
+  const source = note.slice(`${label}自 `.length)
+  return source ? t('{0}自 {1}', t(label), source) : t(label)
 }
 
 /** The note to be stored for the user's words: what a version was restored from stays in it. */

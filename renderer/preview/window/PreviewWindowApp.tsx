@@ -71,7 +71,7 @@ function MissingFile({ isLoading, error }: { readonly isLoading: boolean; readon
         <div className="preview-window-spinner" role="status" aria-label={t('图片加载中')} />
       ) : (
         <>
-          <p role="alert">{error ? localizeSystemText(error) : t('图片已不存在')}</p>
+          <p role="alert">{error ? localizeSystemText(error) : t('文件已不存在')}</p>
           <GlassButton size="md" onClick={requestClose}>
             {t('关闭窗口')}
           </GlassButton>

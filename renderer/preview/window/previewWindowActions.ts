@@ -1,6 +1,6 @@
 import type { PreviewWindowOpenEvent } from '../../../contracts/application/windowRecords'
 import { desktopApi } from '../../shell/desktopApi'
-import { type AppMessage, addMessage } from '../../shell/kit/MessageToasts'
+import { type AppMessage, addMessage, type ShowMessage } from '../../shell/kit/MessageToasts'
 import { previewStore } from '../previewStore'
 import { cancelDelete } from '../trash/deleteFiles'
 import { previewWindowStore } from './previewWindowStore'
@@ -14,9 +14,8 @@ const LONGEST_HEAD_START = 1500
 
 let exit: ReturnType<typeof setTimeout> | undefined
 
-export function showMessage(text: string, tone: AppMessage['tone'] = 'info'): void {
-  previewWindowStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone }) }))
-}
+export const showMessage: ShowMessage = (text, tone = 'info', attempt) =>
+  previewWindowStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone, attempt }) }))
 
 export function closeMessage(message: AppMessage): void {
   previewWindowStore.setState(({ messages }) => ({ messages: messages.filter((shown) => shown !== message) }))

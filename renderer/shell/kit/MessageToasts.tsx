@@ -12,16 +12,26 @@ const LEAVING_DURATION = 260
 export interface AppMessage {
   readonly text: string
   readonly tone: 'info' | 'error'
+  /** What people try again when it fails: its next message takes the place of the error. */
+  readonly attempt?: Attempt
 }
+
+export type Attempt = 'rename' | 'delete'
+
+/** Shows a short message, already in the user's language. An error stays until it is closed, or a next attempt has ended. */
+export type ShowMessage = (text: string, tone?: AppMessage['tone'], attempt?: Attempt) => void
 
 /** Good news takes the place of earlier good news. Errors wait below each other until they are closed. */
 function getPlace({ text, tone }: AppMessage): string {
   return tone === 'info' ? tone : text
 }
 
-/** The messages with one more, which may take the place of another. */
-export function addMessage(messages: readonly AppMessage[], message: AppMessage): readonly AppMessage[] {
-  const index = messages.findIndex((shown) => getPlace(shown) === getPlace(message))
+/** The messages with one more, which may take the place of others. */
+export function addMessage(shown: readonly AppMessage[], message: AppMessage): readonly AppMessage[] {
+  const isTriedAgain = ({ tone, attempt }: AppMessage) =>
+    tone === 'error' && attempt !== undefined && attempt === message.attempt
+  const messages = shown.filter((earlier) => !isTriedAgain(earlier))
+  const index = messages.findIndex((earlier) => getPlace(earlier) === getPlace(message))
   return index < 0 ? [...messages, message] : messages.with(index, message)
 }
 
