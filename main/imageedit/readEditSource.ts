@@ -9,6 +9,8 @@ export async function readEditSource(path: string): Promise<PictureSize & { read
   const metadata = await inspectPicture(path).catch((cause) => {
     throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
   })
+  // Under the name of a picture.
+  if (metadata.format === 'svg') throw new UserError('当前图片格式暂不支持裁剪')
   const isAnimated = (metadata.pages ?? 1) > 1 || (metadata.format === 'png' && (await isAnimatedPng(path)))
   if (isAnimated) throw new UserError('暂时不支持编辑动图')
   const size = orientedDimensions(metadata)

@@ -1,3 +1,4 @@
+import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http'
 import type { AssetFile } from '../DesktopShell'
@@ -18,7 +19,8 @@ export async function sendFile(
   response: ServerResponse,
   { path, mimeType, headers }: AssetFile,
 ): Promise<void> {
-  const opening = open(path)
+  // A named pipe would hold up whoever opens it in the usual way.
+  const opening = open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
   try {
     const file = await inTime(opening)
     const stats = await inTime(file.stat())

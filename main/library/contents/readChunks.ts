@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises'
+import { openFile } from '../openFile'
 
 const SMALL_BUFFER_BYTES = 1 << 16
 const LARGE_BUFFER_BYTES = 1 << 18
@@ -12,7 +12,7 @@ export function countReadChunks(): number {
 
 /** A file's bytes in order. Each chunk may be overwritten once the next one is asked for. */
 export async function* readChunks(path: string): AsyncGenerator<Buffer> {
-  const file = await open(path)
+  const file = await openFile(path)
   try {
     // Most files are small, and a large buffer for each would cost them more than reading them.
     let buffer = Buffer.allocUnsafe(SMALL_BUFFER_BYTES)

@@ -1,6 +1,5 @@
-import { createReadStream } from 'node:fs'
-import { open } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { openFile } from '../openFile'
 
 /** Endings of what models name: their surfaces, colours and corners. */
 const ending = /\.(?:png|jpe?g|webp|gif|bmp|tga|tiff?|dds|ktx2|basis|bin|mtl|atlas)(?![a-z\d])/gi
@@ -20,7 +19,8 @@ export async function readNamedFiles(path: string): Promise<ReadonlySet<string>>
   const names = new Set<string>()
   const end = extname(path).toLowerCase() === '.glb' ? await findTextEnd(path) : Number.POSITIVE_INFINITY
   let text = ''
-  for await (const piece of createReadStream(path, { encoding: 'latin1', highWaterMark: 1024 * 1024, end })) {
+  const file = await openFile(path)
+  for await (const piece of file.createReadStream({ encoding: 'latin1', highWaterMark: 1024 * 1024, end })) {
     // A name may go on in the next piece.
     text = text.slice(-LONGEST_NAME - LONGEST_ENDING) + piece
     for (const match of text.matchAll(ending)) {
@@ -39,7 +39,7 @@ function readBackwards(text: string, end: number): string {
 
 /** Of a binary glTF file only the first part is text; the rest can be large. */
 async function findTextEnd(path: string): Promise<number> {
-  const file = await open(path)
+  const file = await openFile(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, 0)
     return bytesRead < 16 ? 16 : 20 + buffer.readUInt32LE(12)

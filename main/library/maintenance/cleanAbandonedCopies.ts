@@ -7,6 +7,7 @@ import { listNotedFolders } from '../contents/outsideCopies'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { folderProcesses } from '../folders/FolderProcesses'
 import { CAMERA_TEMPORARY_PREFIX } from '../pictures/convertCameraPicture'
+import { DRAWING_TEMPORARY_PREFIX } from '../pictures/withNamedPictures'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import { type Cleaning, isAbandoned } from './Cleaning'
 
@@ -47,6 +48,7 @@ export async function cleanAbandonedCopies(
   for (const name of await readdir(tmpdir())) {
     const path = join(tmpdir(), name)
     if (name.startsWith(CAMERA_TEMPORARY_PREFIX) && isLeftAlone(path)) cleaning.removeFile(path)
+    if (name.startsWith(DRAWING_TEMPORARY_PREFIX) && isLeftAlone(path)) await cleaning.removeDirectory(path)
   }
 }
 

@@ -8,6 +8,7 @@ import { requireRoom } from './requireRoom'
 export async function drawEditorImage(sourcePath: string, pngPath: string): Promise<void> {
   requireRoom('large')
   const metadata = await inspectPicture(sourcePath)
+  if (metadata.format === 'svg') throw new Error('A drawing has no pixels to edit')
   // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
   const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
   await writeFile(pngPath, await correctColors(picture, metadata).autoOrient().png().toBuffer())

@@ -8,6 +8,7 @@ import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
 import { inspectPicture } from './readMetadata'
 import { NeedsRoom, requireRoom } from './requireRoom'
+import { withNamedPictures } from './withNamedPictures'
 import { writeWebp } from './writeWebp'
 
 export interface ThumbnailSize {
@@ -54,10 +55,15 @@ export async function drawPicture(
   const wholePixels = countWholePixels(metadata)
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
   if (wholePixels > LARGE_PICTURE_PIXELS) requireRoom('large')
-  const picture = correctColors(openPicture(input), metadata)
-    .autoOrient()
-    .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: metadata.format !== 'svg' })
-  await writeWebp(picture, webpPath, quality)
+  const isDrawing = metadata.format === 'svg'
+  const draw = (source: string | Buffer) => {
+    const picture = correctColors(openPicture(source), metadata)
+      .autoOrient()
+      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: !isDrawing })
+    return writeWebp(picture, webpPath, quality)
+  }
+  if (isDrawing && typeof input === 'string') await withNamedPictures(input, draw)
+  else await draw(input)
   return shown
 }
 

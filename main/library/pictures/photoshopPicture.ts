@@ -1,6 +1,7 @@
-import { open, readFile, stat, writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { openFile, readWholeFile } from '../openFile'
 import type { ThumbnailSize } from './drawThumbnail'
 import type { ImageDimensions } from './imageDimensions'
 import { requireRoom } from './requireRoom'
@@ -69,11 +70,11 @@ async function openDocument(
   requireRoom('large')
   // Loaded with the first document: few processes ever see one.
   const { decodePsd } = await import('./decodePsd')
-  return { picture: await decodePsd(await readFile(sourcePath), dimensions, scale), dimensions }
+  return { picture: await decodePsd(await readWholeFile(sourcePath), dimensions, scale), dimensions }
 }
 
 async function readHeader(path: string): Promise<Buffer> {
-  const file = await open(path)
+  const file = await openFile(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(PSD_HEADER_BYTES), 0, PSD_HEADER_BYTES, 0)
     return buffer.subarray(0, bytesRead)

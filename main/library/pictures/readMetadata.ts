@@ -1,5 +1,5 @@
-import { open } from 'node:fs/promises'
 import type { Metadata } from 'sharp'
+import { openFile, readWholeFile } from '../openFile'
 import type { ImageMetadata } from './imageDimensions'
 import { drawingSize, openPicture } from './openPicture'
 import { type PngColors, type ReadBytes, readPngColors } from './readPngColors'
@@ -28,17 +28,24 @@ export interface PictureMetadata extends Metadata {
 
 /** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */
 export async function inspectPicture(input: string | Buffer): Promise<PictureMetadata> {
-  const pngColors = await checkContent(input)
-  const metadata = { ...(await openPicture(input).metadata()), pngColors }
+  const { pngColors, isDrawing } = await checkContent(input)
+  // By its path, a drawing would load whatever it names.
+  const bytes = isDrawing && typeof input === 'string' ? await readWholeFile(input) : input
+  const metadata = { ...(await openPicture(bytes).metadata()), pngColors }
   if (metadata.format !== 'svg') return metadata
   return { ...metadata, width: drawingSize(metadata.width), height: drawingSize(metadata.height) }
 }
 
-async function checkContent(input: string | Buffer): Promise<PngColors | null> {
+interface FoundContent {
+  readonly pngColors: PngColors | null
+  readonly isDrawing: boolean
+}
+
+async function checkContent(input: string | Buffer): Promise<FoundContent> {
   if (typeof input !== 'string') {
     return checkBytes(input.length, async (start, length) => input.subarray(start, start + length))
   }
-  const file = await open(input)
+  const file = await openFile(input)
   try {
     const { size } = await file.stat()
     return await checkBytes(size, async (start, length) => {
@@ -50,15 +57,14 @@ async function checkContent(input: string | Buffer): Promise<PngColors | null> {
   }
 }
 
-async function checkBytes(size: number, read: ReadBytes): Promise<PngColors | null> {
+async function checkBytes(size: number, read: ReadBytes): Promise<FoundContent> {
   const start = await read(0, DRAWING_START_BYTES)
   const isCompressed = start[0] === 0x1f && start[1] === 0x8b
-  if (isCompressed || /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(start.toString('latin1'))) {
-    requireRoom(size > LARGE_DRAWING_BYTES ? 'large' : 'own')
-  }
+  const isDrawing = isCompressed || /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(start.toString('latin1'))
+  if (isDrawing) requireRoom(size > LARGE_DRAWING_BYTES ? 'large' : 'own')
   const order = start.toString('latin1', 0, 4)
   if (order === 'II*\0' || order === 'MM\0*') await checkTiff(size, order === 'II*\0', read)
-  return start[0] === PNG_START ? readPngColors(read) : null
+  return { pngColors: start[0] === PNG_START ? await readPngColors(read) : null, isDrawing }
 }
 
 /** Its decoder takes memory for each strip as the file declares it, be it two gigabytes in a file of 200 bytes. */

@@ -1,0 +1,26 @@
+import { constants } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
+
+/** For whoever opens somebody's file by other means: a named pipe has no bytes then. Windows knows no such files. */
+export const AT_ONCE = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+
+/**
+ * Opens somebody's file for reading. Whoever opened a named pipe in the usual way would wait until another program
+ * writes into it.
+ */
+export async function openFile(path: string): Promise<FileHandle> {
+  const file = await open(path, AT_ONCE)
+  const stats = await file.stat().catch(() => null)
+  if (stats?.isFile()) return file
+  await file.close()
+  throw new Error(`Not a file: ${path}`)
+}
+
+export async function readWholeFile(path: string): Promise<Buffer> {
+  const file = await openFile(path)
+  try {
+    return await file.readFile()
+  } finally {
+    await file.close()
+  }
+}
