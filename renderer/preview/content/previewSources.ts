@@ -25,7 +25,7 @@ export interface PreviewSources {
   readonly strategy: PreviewStrategy
   /** Tried in this order, until one can be shown. */
   readonly addresses: readonly string[]
-  /** A picture with all pixels of its file, for whoever copies it. */
+  /** A picture with all pixels of its file, for whoever copies it; of a very large one its preview. */
   readonly full: string
   /** The full picture takes seconds to be made: it comes in place of the one that is shown first. */
   readonly isSharpened: boolean
@@ -61,7 +61,7 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
   // What the picture processes have given up would hold up the page: a small drawing can repeat its parts a billion times.
   const isGivenUp = !version && fileExtension(path) === 'svg' && !sourceWidth
   const variant = isGivenUp ? 'canvas' : getFullVariant(path)
-  const full = withVariant(source, variant)
+  const full = withVariant(source, isTooLarge ? 'preview' : variant)
   const isReduced = isTooLarge || isPsdFile(path)
   // The first content of a file that another program has replaced is gone. Scans make no picture but the last one.
   const addresses = [

@@ -2,9 +2,21 @@ import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { decodeText } from '../../canvascore/previews/readPreviewText'
 import { t } from '../../shell/language/t'
 
-/** Puts a picture on the clipboard, from the first of the addresses that can be read. */
+/** Puts a picture on the clipboard, from the first of the addresses whose picture isn't too much for the page. */
 export async function copyImageToClipboard(addresses: readonly string[]): Promise<void> {
-  await copyPng(fetchFirst(addresses, t('图片读取失败')).then(toPng))
+  await copyPng(makeFirstPng(addresses))
+}
+
+async function makeFirstPng(addresses: readonly string[]): Promise<Blob> {
+  let failure: unknown
+  for (const address of addresses) {
+    try {
+      return await toPng(await fetchFile(address, t('图片读取失败')))
+    } catch (error) {
+      failure ??= error
+    }
+  }
+  throw failure
 }
 
 /** Puts the frame that a film shows on the clipboard, in the film's own size. */
@@ -15,7 +27,7 @@ export async function copyVideoFrameToClipboard(video: HTMLVideoElement): Promis
 
 /** Puts the whole text of a file on the clipboard. */
 export async function copyTextFileToClipboard(address: string): Promise<void> {
-  const file = await fetchFirst([address], t('文本读取失败'))
+  const file = await fetchFile(address, t('文本读取失败'))
   await copyTextToClipboard(decodeText(new Uint8Array(await file.arrayBuffer())))
 }
 
@@ -29,12 +41,10 @@ async function copyPng(png: Promise<Blob>): Promise<void> {
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
 }
 
-async function fetchFirst(addresses: readonly string[], failure: string): Promise<Blob> {
-  for (const address of addresses) {
-    const answer = await fetch(loadableAddress(address)).catch(() => null)
-    if (answer?.status === 200) return answer.blob()
-  }
-  throw new Error(failure)
+async function fetchFile(address: string, failure: string): Promise<Blob> {
+  const answer = await fetch(loadableAddress(address)).catch(() => null)
+  if (answer?.status !== 200) throw new Error(failure)
+  return answer.blob()
 }
 
 async function toPng(data: Blob): Promise<Blob> {

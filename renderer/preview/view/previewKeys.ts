@@ -52,6 +52,7 @@ function isNoField(target: EventTarget | null): boolean {
   return !isEditable(target)
 }
 
+/** The time line of a film or sound that can't be played answers no keys. */
 function isSlider(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[role=slider]') !== null
+  return target instanceof Element && target.closest('[role=slider]:not([aria-disabled=true])') !== null
 }
