@@ -33,6 +33,8 @@ export function getPictureSource(element: CanvasImageElement, variant: Thumbnail
 }
 
 function createSource(element: CanvasImageElement, variant: ThumbnailVariant): string {
+  // The small picture that a camera has left, until the photo itself has been read.
+  if (element.previewSrc?.startsWith('data:')) return element.previewSrc
   const source = getCanvasImagePreviewSrc(element.src, element.previewSrc) ?? element.src
   return isThumbnailVariant(readAssetAddress(source)?.variant ?? '') ? withVariant(source, variant) : source
 }
