@@ -22,6 +22,7 @@ import {
   type SharpeningFilter,
 } from '../../../contracts/imageedit/previewFilter'
 import type { MessageKey } from '../../../contracts/language/english'
+import { joinWords } from '../../shell/language/joinWords'
 import { t } from '../../shell/language/t'
 import { formatDimensions } from '../editorTexts'
 import { type CropHandle, HANDLES, type ImageLayerFrame } from './cropGeometry'
@@ -262,7 +263,7 @@ export function CropBox({ place, crop, canvas, isMoving, heldHandle, onHandleKey
             data-handle={handle}
             className={`crop-handle crop-handle-${handle}`}
             data-held={handle === heldHandle || undefined}
-            aria-label={t('调整裁剪框{0}', t(handleNames[handle]))}
+            aria-label={joinWords(t('调整裁剪框'), t(handleNames[handle]))}
             aria-valuemin={1}
             aria-valuemax={canvas[side]}
             aria-valuenow={Math.round(crop[side])}
