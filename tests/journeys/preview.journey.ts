@@ -295,7 +295,7 @@ test('a copied picture or text can be pasted', async () => {
   await page.getByText('已复制文本').waitFor()
   const readClipboard = () => page.evaluate(() => navigator.clipboard.readText())
   expect(await readClipboard()).toBe(`# Autumn\n\n${longLine}`)
-  await page.locator('.long-document').focus()
+  await page.frameLocator('.preview-cell iframe').locator('.long-document').focus()
   await page.keyboard.press('Control+A')
   await page.keyboard.press('Control+C')
   await expect.poll(readClipboard).toMatch(/^Autumn/)

@@ -48,13 +48,14 @@ const shownBytes = async () => {
 }
 
 test('Markdown is read as a document, other texts as they stand', async () => {
+  const content = main.frameLocator('.preview-cell iframe')
   await open('notes.md')
-  const article = main.getByRole('article')
+  const article = content.getByRole('article')
   await article.getByRole('heading', { name: 'Autumn' }).waitFor()
   expect(await article.getByRole('link').getAttribute('href')).toBe('https://example.org/')
   await close()
   await open('list.txt')
-  expect(await main.locator('.preview-text pre').textContent()).toBe('one\n\ttwo <b>')
+  expect(await content.locator('.preview-text pre').textContent()).toBe('one\n\ttwo <b>')
   await close()
 })
 

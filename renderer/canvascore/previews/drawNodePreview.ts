@@ -2,6 +2,7 @@ import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasN
 import { CellFailure } from '../../shell/cells/Cell'
 import { runInCell } from '../../shell/cells/runInCell'
 import type { CanvasImageElement } from '../model/canvasElement'
+import { toCellElement } from './cellElement'
 import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
@@ -38,16 +39,13 @@ export async function drawNodePreview(
 /** The same for a file that somebody has opened, with as much time as given, in milliseconds of work. */
 export async function drawInCell(
   kind: CanvasNodePreviewKind,
-  { asset, label }: CanvasImageElement,
+  element: CanvasImageElement,
   address: string,
   mostWork: number,
   signal: AbortSignal,
 ): Promise<HTMLCanvasElement | CanvasNodePreviewKind | null> {
-  const { originalName, size, sourceRelativePath, title } = asset
-  // Its notes and versions are nobody's business there.
-  const element = { label, asset: { originalName, size, sourceRelativePath, title } } as CanvasImageElement
-  const input: CardOrder = { kind, element, address }
-  const companions = listCompanions(kind, sourceRelativePath ?? '')
+  const input: CardOrder = { kind, element: toCellElement(element), address }
+  const companions = listCompanions(kind, element.asset.sourceRelativePath ?? '')
   const order = { program: 'drawCard', input, address, companions, mostWork }
   const drawn = (await runInCell(order, signal)) as DrawnCard | CanvasNodePreviewKind | null
   return drawn === null || typeof drawn === 'string' ? drawn : toCanvas(drawn.picture, drawn.hasWords)

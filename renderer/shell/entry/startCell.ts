@@ -1,3 +1,4 @@
+import type { CellHost } from '../cells/CellHost'
 import { CELL_GREETING, type CellInput, type CellOutput } from '../cells/cellMessages'
 import { USER_PREFERENCES_STORAGE_KEY } from '../preferences/userPreferences'
 
@@ -13,9 +14,14 @@ Object.defineProperty(window, 'localStorage', { value: storage })
 const { port1: port, port2: hostPort } = new MessageChannel()
 const tell = (output: CellOutput) => port.postMessage(output, listPictures(output))
 
+const host: CellHost = {
+  send: (message) => tell({ kind: 'message', message }),
+  onMessage() {},
+}
 port.onmessage = ({ data }: MessageEvent<CellInput>) => {
   if (data.kind === 'order') void run(data.program, data.input)
-  else if (data.kind === 'preferences') hearPreferences(data.text)
+  else if (data.kind === 'message') host.onMessage(data.message)
+  else hearPreferences(data.text)
 }
 parent.postMessage(CELL_GREETING, '*', [hostPort])
 
@@ -24,7 +30,7 @@ async function run(name: string, input: unknown): Promise<void> {
     const { cellPrograms } = await import('./cellPrograms')
     const program = await cellPrograms[name]?.()
     if (!program) throw new Error(`No program is called ${name}.`)
-    tell({ kind: 'answer', answer: await program(input) })
+    tell({ kind: 'answer', answer: await program(input, host) })
   } catch (error) {
     tell({ kind: 'failure', text: String(error) })
   }

@@ -1,0 +1,88 @@
+import { useEffect, useRef } from 'react'
+import { toCellElement } from '../../canvascore/previews/cellElement'
+import { Cell } from '../../shell/cells/Cell'
+import { replayEvent } from '../../shell/cells/passedEvents'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
+import { useLatest } from '../../shell/kit/useLatest'
+import type { ContentRendererProps } from '../content/ContentRendererProps'
+import type { CellContentKind, FromContent, ShowContentInput, ToContent } from './contentMessages'
+import { readSharedView, shareView } from './sharedView'
+
+/** Milliseconds of work until the content is there: somebody waits for it, and more than for a card. */
+const MOST_WORK = 30_000
+
+export interface CellContentProps extends ContentRendererProps {
+  readonly content: CellContentKind
+  /** The content answers the wheel and right-clicks itself. */
+  readonly isImmersive: boolean
+  /** Names of files that belong to it, beside those that it names itself. */
+  readonly companions?: readonly string[]
+}
+
+/**
+ * Shows a file by a renderer that runs in a cell: whatever the file does there, the preview only learns that it can't be
+ * shown. Keys, right-clicks, zoom and the like work as if the cell were a part of the page.
+ */
+export function CellContent(props: CellContentProps) {
+  const { src, isShown } = props
+  const place = useRef<HTMLDivElement>(null)
+  const opened = useRef<Cell>(undefined)
+  const latest = useLatest(props)
+
+  useEffect(() => {
+    if (!place.current) return
+    const cell = new Cell(place.current)
+    const { frame } = cell
+    const tell = (message: ToContent) => cell.send(message)
+    const shared = shareView((view) => tell({ view }))
+    cell.onMessage = (message) => {
+      const heard = message as FromContent
+      if ('view' in heard) shared.hear(heard.view)
+      else replayEvent(frame, heard.event)
+    }
+    cell.onEnd = () => latest.current.onError()
+    opened.current = cell
+    return () => {
+      // The next file's keys are heard by the preview itself.
+      const hadFocus = document.activeElement === frame
+      const dialog = frame.closest<HTMLElement>('[role=dialog]')
+      shared.stop()
+      cell.close()
+      if (hadFocus) dialog?.focus({ preventScroll: true })
+    }
+  }, [latest])
+
+  useEffect(() => {
+    const cell = opened.current
+    if (!cell) return
+    let isWanted = true
+    const { content, isImmersive, element, name, companions } = latest.current
+    const file = { address: src, companions }
+    const view = readSharedView()
+    const input: ShowContentInput = { content, isImmersive, element: toCellElement(element), name, src, view }
+    cell.frame.title = name
+    cell.run({ program: 'showContent', input, ...file, mostWork: MOST_WORK }).then(
+      () => {
+        if (!isWanted) return
+        cell.rest(file)
+        latest.current.onReady()
+      },
+      () => isWanted && latest.current.onError(),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [src, latest])
+
+  useEffect(() => {
+    const now = document.activeElement
+    if (isShown && (now === document.body || now?.matches('[role=dialog]'))) opened.current?.frame.focus()
+  }, [isShown])
+  const press = (key: string) => () => opened.current?.send({ key } satisfies ToContent)
+  useKeyLayer(isShown, {
+    ignores: (target) => target instanceof Element && target.closest('aside, [role=slider]') !== null,
+    last: { pagedown: press('PageDown'), pageup: press('PageUp'), home: press('Home'), end: press('End') },
+  })
+  // A press in the cell closes menus, and drags nothing.
+  return <div ref={place} className="preview-cell" onPointerDown={(event) => event.stopPropagation()} />
+}

@@ -1,0 +1,22 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { PassedEvent } from '../../shell/cells/passedEvents'
+import type { SharedView } from './sharedView'
+
+/** Kinds of content that are shown in a cell. */
+export type CellContentKind = 'text'
+
+export interface ShowContentInput {
+  readonly content: CellContentKind
+  /** What a renderer may know of the file. */
+  readonly element: CanvasImageElement
+  readonly name: string
+  readonly src: string
+  readonly isImmersive: boolean
+  readonly view: SharedView
+}
+
+export type ToContent =
+  | { readonly view: SharedView }
+  /** Pressed while something around the cell had the focus. */
+  | { readonly key: string }
+export type FromContent = { readonly view: SharedView } | { readonly event: PassedEvent }
