@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeSampleLibrary } from '../samples/makeSampleLibrary'
 import { type StartedApplication, startApplication } from './startApplication'
+import { takeIn } from './takeIn'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-files-'))
 
@@ -160,6 +161,21 @@ test('a picture in view stays on the page when another size moves it', async () 
   await page.getByRole('slider').press('Home')
   await expect.poll(readHeights).not.toEqual(heights)
   expect(await picture.evaluate((picture) => picture?.isConnected)).toBe(true)
+})
+
+test('a key struck twice leads one step on, to home and back', async () => {
+  const strikeTwice = async (key: string) => {
+    await takeIn(page)
+    await page.keyboard.press(key)
+    await page.waitForTimeout(150)
+    await page.keyboard.press(key)
+  }
+  await button('返回首页').focus()
+  await strikeTwice('Enter')
+  await expect.poll(readFocusedFile).toMatch(/^打开空间 /)
+  await strikeTwice('Space')
+  await expect.poll(readFocusedFile).toMatch(/^预览 /)
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
 test('a space opens with its sidebar and thumbnails as they were left', async () => {

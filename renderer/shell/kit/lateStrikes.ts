@@ -48,8 +48,8 @@ export function isLateStrike(event: KeyboardEvent): boolean {
   isLed = false
   if (!repeat) struckAt = timeStamp
   const control = target instanceof Element ? target.closest('button, input') : null
-  // It is written, or belongs to the view.
-  if (key === ' ' && (!control || isTextField(target))) return false
+  // It is written, or belongs to the view that has the focus.
+  if (key === ' ' && (isTextField(target) || (!control && target !== document.body))) return false
   if (key === 'Enter' && target instanceof HTMLTextAreaElement) return false
   if (struckAt < shownAt + SIGHT_MILLISECONDS && (!control || control !== workedControl)) return true
   workedControl = control
