@@ -14,6 +14,7 @@ import {
   windowStateSchema,
 } from './application/windowRecords'
 import {
+  assetNoteSchema,
   confirmAssetVersionRequestSchema,
   desktopAssetSchema,
   getAssetRequestSchema,
@@ -360,6 +361,15 @@ export const channels = {
     operation: 'updateAssetVersionNote',
     request: updateAssetVersionNoteRequestSchema,
     reply: desktopAssetSchema,
+  },
+  /** Answers once the note is on the disk. */
+  assetKeepNote: { name: 'asset:keep-note', operation: 'keepAssetNote', request: assetNoteSchema },
+  /** Oldest first; those that were saved after this time. */
+  assetListKeptNotes: {
+    name: 'asset:list-kept-notes',
+    operation: 'listKeptAssetNotes',
+    request: countSchema,
+    reply: z.array(assetNoteSchema),
   },
   assetOpenSystemPreview: {
     name: 'asset:open-system-preview',

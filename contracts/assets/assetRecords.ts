@@ -12,6 +12,7 @@ import {
   trimmedText,
   versionIdSchema,
 } from '../valueRecords'
+import { ASSET_NOTE_MAX_LENGTH } from './noteLimit'
 
 export const desktopAssetVersionSchema = z.object({
   id: versionIdSchema,
@@ -114,3 +115,13 @@ export const updateAssetVersionNoteRequestSchema = z.object({
   note: versionNoteSchema,
 })
 export type UpdateAssetVersionNoteRequest = z.infer<typeof updateAssetVersionNoteRequestSchema>
+
+/** The user's own words about a file, whatever its version. */
+export const assetNoteSchema = z.object({
+  projectId: projectIdSchema,
+  assetId: assetIdSchema,
+  note: text(0, ASSET_NOTE_MAX_LENGTH),
+  /** In milliseconds; grows with each note that is saved. */
+  savedAt: countSchema,
+})
+export type AssetNote = z.infer<typeof assetNoteSchema>

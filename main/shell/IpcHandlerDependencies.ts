@@ -1,6 +1,7 @@
 import type { DesktopShell } from '../desktop/DesktopShell'
 import type { ImageEditService } from '../imageedit/ImageEditService'
 import type { ProjectDatabase } from '../library/database/openProjectDatabase'
+import type { KeptNoteRepository } from '../library/files/KeptNoteRepository'
 import type { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
 import type { ScanJobService, ScanProgressReceiver } from '../library/scanning/ScanJobService'
@@ -17,6 +18,7 @@ export interface IpcHandlerDependencies {
   readonly projectRepository: ProjectRepository
   readonly projectFileRepository: ProjectFileRepository
   readonly assetVersionRepository: AssetVersionRepository
+  readonly keptNoteRepository: KeptNoteRepository
   readonly projectVersionService: ProjectVersionService
   readonly projectAssetImportService: ProjectAssetImportService
   readonly projectDirectoryWatchService: ProjectDirectoryWatchService

@@ -4,6 +4,7 @@ import type { DesktopShell } from '../desktop/DesktopShell'
 import { ImageEditService } from '../imageedit/ImageEditService'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import { openProjectDatabase } from '../library/database/openProjectDatabase'
+import { KeptNoteRepository } from '../library/files/KeptNoteRepository'
 import { ProjectFileRepository } from '../library/files/ProjectFileRepository'
 import { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
 import { undoCutOffRenames } from '../library/maintenance/undoCutOffRenames'
@@ -90,6 +91,7 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     projectRepository,
     projectFileRepository,
     assetVersionRepository,
+    keptNoteRepository: new KeptNoteRepository(database),
     projectVersionService,
     projectAssetImportService,
     projectDirectoryWatchService,

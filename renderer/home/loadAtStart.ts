@@ -1,3 +1,4 @@
+import { restoreAssetNotes } from '../canvascore/notes/assetNotes'
 import { desktopApi } from '../shell/desktopApi'
 import { appStore } from './appStore'
 import { FIRST_CARDS, readProjectPreviews } from './homescreen/previewFiles'
@@ -5,6 +6,7 @@ import { showError, showMessage } from './messages/showMessage'
 
 /** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
 export async function loadAtStart(): Promise<void> {
+  restoreAssetNotes().catch((error) => console.error('Failed to restore notes', error))
   try {
     const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
     // With their pictures known, the first cards have their shapes from the first moment. The home screen reads the rest.

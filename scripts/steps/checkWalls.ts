@@ -49,7 +49,7 @@ const locks: readonly { readonly thing: RegExp; readonly holders: RegExp; readon
   {
     thing: /^renderer\/shell\/desktopApi$/,
     holders:
-      /^renderer\/(shell|home|imageeditor|preview\/(?:window|hosting)|canvas\/project)\/|\/(elementActions|CanvasTestView)\.tsx?$/,
+      /^renderer\/(shell|home|imageeditor|preview\/(?:window|hosting)|canvas\/project)\/|\/(elementActions|assetNotes|CanvasTestView)\.tsx?$/,
     why: 'Ask the host through props instead of calling the desktop from here.',
   },
 ]

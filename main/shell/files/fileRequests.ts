@@ -14,7 +14,8 @@ export function registerFileIpcHandlers(
   answerChannel: AnswerChannel,
   dependencies: IpcHandlerDependencies,
 ): void {
-  const { shell, assetVersionRepository, projectAssetImportService, imageEditService } = dependencies
+  const { shell, assetVersionRepository, keptNoteRepository, projectAssetImportService, imageEditService } =
+    dependencies
   const requireAsset = (assetId: string) => {
     const asset = assetVersionRepository.getById(assetId)
     if (!asset) throw new UserError('素材不存在')
@@ -37,6 +38,8 @@ export function registerFileIpcHandlers(
   answerChannel('assetUpdateVersionNote', ({ assetId, versionId, note }) =>
     assetVersionRepository.updateVersionNote(assetId, versionId, note),
   )
+  answerChannel('assetKeepNote', (note) => keptNoteRepository.keep(note))
+  answerChannel('assetListKeptNotes', (time) => keptNoteRepository.listSavedAfter(time))
   answerChannel('assetOpenSystemPreview', (request) => openSystemPreview(dependencies, request))
   answerChannel('assetSaveAs', (request) => saveAssetAs(dependencies, request))
   answerChannel('assetSaveAsBatch', (request) => saveAssetsAs(dependencies, request))

@@ -1,10 +1,11 @@
 import { useSyncExternalStore } from 'react'
+import { desktopApi } from '../../shell/desktopApi'
 import { readStoredText, writeStoredText } from '../../shell/store/storedValue'
-
-export const ASSET_NOTE_MAX_LENGTH = 2000
 
 /** Raised in the window that wrote; the other windows hear the storage's own event. */
 const CHANGE_EVENT = 'briskloom:note-change'
+/** When the newest note in the storage was saved. What the engine has lost at its end is newer. */
+const NEWEST_KEY = 'briskloom.assets.newest-note.v1'
 
 /** One key for each file, so that two windows never overwrite each other's notes. */
 function noteKey(projectId: string, assetId: string): string {
@@ -16,12 +17,35 @@ export function readAssetNote(projectId: string, assetId: string): string {
   return readStoredText(noteKey(projectId, assetId)) ?? ''
 }
 
-/** Answers whether the note is kept now. */
-export function writeAssetNote(projectId: string, assetId: string, note: string): boolean {
+/** Shows the note everywhere at once. Answers whether it is on the disk, too. */
+export async function writeAssetNote(projectId: string, assetId: string, note: string): Promise<boolean> {
+  // Later than any other, even when the clock was put back.
+  const savedAt = Math.max(Date.now(), readNewestTime() + 1)
   // An empty one is kept too: it tells that an older board's note has been deleted.
-  const isKept = writeStoredText(noteKey(projectId, assetId), note)
-  if (isKept) window.dispatchEvent(new Event(CHANGE_EVENT))
-  return isKept
+  if (!writeStoredText(noteKey(projectId, assetId), note)) return false
+  writeStoredText(NEWEST_KEY, String(savedAt))
+  window.dispatchEvent(new Event(CHANGE_EVENT))
+  try {
+    // The engine writes its storage seconds later, and not at all when it is killed.
+    await desktopApi.keepAssetNote({ projectId, assetId, note, savedAt })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Brings back the notes that the engine had not written to the disk when it ended. */
+export async function restoreAssetNotes(): Promise<void> {
+  const lost = await desktopApi.listKeptAssetNotes(readNewestTime())
+  for (const { projectId, assetId, note } of lost) writeStoredText(noteKey(projectId, assetId), note)
+  const newest = lost.at(-1)
+  if (!newest) return
+  writeStoredText(NEWEST_KEY, String(Math.max(newest.savedAt, readNewestTime())))
+  window.dispatchEvent(new Event(CHANGE_EVENT))
+}
+
+function readNewestTime(): number {
+  return Number(readStoredText(NEWEST_KEY)) || 0
 }
 
 /** Keeps what an older board says about a file, unless somebody has written or deleted a note since. */

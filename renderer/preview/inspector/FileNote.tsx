@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { ASSET_NOTE_MAX_LENGTH, useAssetNote, writeAssetNote } from '../../canvascore/notes/assetNotes'
+import { ASSET_NOTE_MAX_LENGTH } from '../../../contracts/assets/noteLimit'
+import { useAssetNote, writeAssetNote } from '../../canvascore/notes/assetNotes'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
@@ -15,16 +16,17 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
   const [text, setText] = useState(stored)
   const latest = useLatest({ stored, text })
   const isTyping = useRef(false)
+  /** The last try has failed: the note is shown, but may not outlive the application. */
+  const [isUnkept, setIsUnkept] = useState(false)
 
-  const save = useLatest(() => {
+  const save = useLatest(async () => {
     const note = latest.current.text.trim()
-    if (note === latest.current.stored) return
-    if (writeAssetNote(projectId, assetId, note)) {
-      setText(note)
-      onStatus(t('备注已保存'))
-    } else {
-      onStatus(t('备注保存失败，请重试'), 'error')
-    }
+    if (note === latest.current.stored && !isUnkept) return
+    setText(note)
+    const isKept = await writeAssetNote(projectId, assetId, note)
+    setIsUnkept(!isKept)
+    if (isKept) onStatus(t('备注已保存'))
+    else onStatus(t('备注保存失败，请重试'), 'error')
   })
   useEffect(() => {
     const saveNow = () => save.current()
@@ -61,7 +63,7 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
           save.current()
         }}
       />
-      {text.trim() !== stored && (
+      {(text.trim() !== stored || isUnkept) && (
         <div className="preview-note-save">
           {/* Leaving the field has saved the note before a press on the button counts. */}
           <GlassButton size="sm" onClick={() => save.current()}>
