@@ -45,11 +45,17 @@ beforeAll(async () => {
     bytes: 400_000,
     colorAt: () => ({ r: 20, g: 160, b: 60 }),
   })
+  await writeLongVideo(at('07 film of huge pictures.webm'), {
+    seconds: 1,
+    bytes: 400_000,
+    side: 8200,
+    colorAt: () => ({ r: 20, g: 160, b: 60 }),
+  })
   application = await startApplication()
   page = await application.getPage()
   application.answerDialogs(library)
   await button('创建空间').click()
-  await page.locator('.space-row-active', { hasText: '13 个' }).waitFor()
+  await page.locator('.space-row-active', { hasText: '14 个' }).waitFor()
   await page.locator('.progress-strip').waitFor({ state: 'detached' })
   await button(/^排序：/).click()
   await button('名字A → Z').click()
@@ -304,6 +310,7 @@ test('a copied picture or text can be pasted', async () => {
 
 test.each([
   ['06 sound, no sound.mp3', '当前音频编码无法在内置播放器中预览'],
+  ['07 film of huge pictures.webm', '当前视频编码无法在内置播放器中预览'],
   ['07 film without a known codec.mp4', '当前视频编码无法在内置播放器中预览'],
   ['08 locked.pdf', '无法预览 PDF'],
   ['11 model.obj', '当前 3D 模型无法在内置预览中加载'],
@@ -349,7 +356,7 @@ test('a file that another program changes, moves or deletes stays in view, and s
   expect(await readView()).toBe(view)
   renameSync(at('12 100% #1.jpg'), at('99 moved.jpg'))
   await expect.poll(readName).toBe('99 moved.jpg')
-  expect(await readFacts()).toContain('13 / 13')
+  expect(await readFacts()).toContain('14 / 14')
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('13 last.jpg')
   rmSync(at('13 last.jpg'))

@@ -4,6 +4,8 @@ import sharp from 'sharp'
 export interface LongVideo {
   readonly seconds: number
   readonly bytes: number
+  /** Of its square pictures, in pixels. */
+  readonly side?: number
   /** The colour that fills the picture at each second. */
   readonly colorAt: (second: number) => { r: number; g: number; b: number }
 }
@@ -12,9 +14,12 @@ export interface LongVideo {
  * Writes a WebM video with one picture a second. Empty elements between the pictures make it as large as a real
  * one; on disk they take no room.
  */
-export async function writeLongVideo(path: string, { seconds, bytes, colorAt }: LongVideo): Promise<void> {
+export async function writeLongVideo(
+  path: string,
+  { seconds, bytes, side = 64, colorAt }: LongVideo,
+): Promise<void> {
   const pictures = await Promise.all(
-    Array.from({ length: seconds }, (_, second) => encodePicture(colorAt(second))),
+    Array.from({ length: seconds }, (_, second) => encodePicture(side, colorAt(second))),
   )
   const spacing = Math.floor(bytes / seconds)
   const header = element(0x1a45dfa3, [
@@ -37,7 +42,7 @@ export async function writeLongVideo(path: string, { seconds, bytes, colorAt }: 
           element(0x73c5, number(1)),
           element(0x83, number(1)),
           element(0x86, Buffer.from('V_VP8')),
-          element(0xe0, [element(0xb0, number(SIZE)), element(0xba, number(SIZE))]),
+          element(0xe0, [element(0xb0, number(side)), element(0xba, number(side))]),
         ]),
       ]),
       element(
@@ -68,14 +73,13 @@ export async function writeLongVideo(path: string, { seconds, bytes, colorAt }: 
   ftruncateSync(file, position)
 }
 
-const SIZE = 64
 /** A name of four bytes or one, then eight bytes for the length. */
 const CLUSTER_START_BYTES = 12
 const EMPTY_START_BYTES = 9
 
 /** A lossy WebP picture is one VP8 picture in a small box. */
-async function encodePicture(background: { r: number; g: number; b: number }): Promise<Buffer> {
-  const picture = { width: SIZE, height: SIZE, channels: 3 as const, background }
+async function encodePicture(side: number, background: { r: number; g: number; b: number }): Promise<Buffer> {
+  const picture = { width: side, height: side, channels: 3 as const, background }
   const webp = await sharp({ create: picture }).webp({ quality: 90 }).toBuffer()
   const start = webp.indexOf('VP8 ')
   return webp.subarray(start + 8, start + 8 + webp.readUInt32LE(start + 4))

@@ -6,6 +6,8 @@ import { cacheImage, type Picture } from './pictureCaches'
 const VIDEO_FRAME_TIMEOUT_MS = 4000
 /** Some files never report the end of a seek, though their frame is there. */
 const SEEK_TIMEOUT_MS = 1000
+/** No film that is played here has larger pictures. The engine holds a dozen of them at once. */
+const MOST_PIXELS = 8192 * 8192
 
 /** A frame near the start of a video, past the black that many begin with. */
 export async function loadVideoFrame(source: string): Promise<Picture> {
@@ -20,6 +22,8 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
         if (video.readyState >= video.HAVE_CURRENT_DATA && video.videoWidth && video.videoHeight) resolve()
       }
       listen('error', () => reject(video.error))
+      const checkSize = () => refuseHugeFilm(video) && reject(new Error('The film is too large'))
+      video.addEventListener('resize', checkSize, { signal: listening.signal })
       listen('loadeddata', () => {
         const time = Number.isFinite(video.duration) ? Math.min(0.1 * video.duration, 0.25) : 0
         if (time <= 0) return capture()
@@ -45,6 +49,16 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
     timers.forEach(clearTimeout)
     releaseMedia(video)
   }
+}
+
+/**
+ * Lets go of a film whose pictures would fill the memory, and says so. A film tells its size before any of its pictures
+ * is decoded, and again when they turn out to have another one.
+ */
+export function refuseHugeFilm(video: HTMLVideoElement): boolean {
+  if (video.videoWidth * video.videoHeight <= MOST_PIXELS) return false
+  releaseMedia(video)
+  return true
 }
 
 /** Makes an element let go of its file at once instead of when it is collected. */

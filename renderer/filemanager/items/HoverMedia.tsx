@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { releaseMedia } from '../../canvascore/media/loadVideoFrame'
+import { refuseHugeFilm, releaseMedia } from '../../canvascore/media/loadVideoFrame'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
@@ -50,6 +50,9 @@ export function HoverMedia({ element, poster }: HoverMediaProps) {
       autoPlay
       preload="auto"
       poster={poster && loadableAddress(poster)}
+      onResize={({ currentTarget }) => {
+        if (refuseHugeFilm(currentTarget)) setState('failed')
+      }}
       onLoadedData={show}
       onCanPlay={show}
     />

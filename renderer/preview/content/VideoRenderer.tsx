@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { refuseHugeFilm } from '../../canvascore/media/loadVideoFrame'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MediaToolbar } from '../toolbar/MediaToolbar'
@@ -31,6 +32,9 @@ export function VideoRenderer(props: ContentRendererProps) {
           playsInline
           onPointerDown={(event) => event.stopPropagation()}
           onClick={togglePlayback}
+          onResize={({ currentTarget }) => {
+            if (refuseHugeFilm(currentTarget)) props.onError()
+          }}
           onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
             if (!width || !height) return
             setRatio(width / height)
