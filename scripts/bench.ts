@@ -4,12 +4,14 @@ import { buildApplication } from './steps/buildApplication'
 import { chooseFiles } from './steps/chooseFiles'
 import { projectFolder } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
+import { takeTemporaryFolder } from './steps/takeTemporaryFolder'
 import { withVirtualDisplay } from './steps/virtualDisplay'
 
 const files = chooseFiles(['tests/benchmarks'], /\.bench\.ts$/, process.argv.slice(2))
 
-if (!ensureSystemTools('display', 'windowManager', 'keyboardTool')) process.exit(1)
+if (!(await ensureSystemTools('display', 'windowManager', 'keyboardTool'))) process.exit(1)
 await buildApplication()
+takeTemporaryFolder()
 await withVirtualDisplay(runAll)
 process.exit()
 

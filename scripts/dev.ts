@@ -15,7 +15,7 @@ const folder = join(projectFolder, 'dev')
 const watching = { exclude: ['**/contracts/language/english.ts', '**/node_modules/**'] }
 
 // Pages reload by themselves as they change; a change of the main process or the bridge starts the application anew.
-if (!ensureWindowTools()) process.exit(1)
+if (!(await ensureWindowTools())) process.exit(1)
 await openDisplay()
 const pageServer = await startPageServer()
 let application: ChildProcess | undefined

@@ -1,4 +1,6 @@
 // First door of every `npm run`: needs nothing but Node, installs the packages, then starts the script.
+import { endWithNpm } from './steps/endWithNpm.mjs'
+import { checkTemporaryFolder, explainFailure } from './steps/explainFailure.mjs'
 import { installPackages } from './steps/installPackages.mjs'
 
 const [script = 'start'] = process.argv.splice(2, 1)
@@ -12,10 +14,17 @@ if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 1
   process.exit(1)
 }
 
+process.on('uncaughtException', (error) => {
+  console.error(explainFailure(error) ?? error)
+  process.exit(1)
+})
+
 // A script that is ended from outside takes along what it has started, but lets an installation end in order: a
 // new start beside it would leave packages missing for good.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1))
-installPackages()
+endWithNpm()
+checkTemporaryFolder()
+await installPackages()
 const { register } = await import('tsx/esm/api')
 register()
 await import(`./${script}.ts`)

@@ -2,6 +2,7 @@ import { buildApplication } from './steps/buildApplication'
 import { chooseFiles } from './steps/chooseFiles'
 import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
+import { takeTemporaryFolder } from './steps/takeTemporaryFolder'
 
 const vitest = 'vitest/vitest.mjs'
 
@@ -36,7 +37,7 @@ const named = {
 }
 
 async function runInWindows(...values: string[]): Promise<number> {
-  const hasTools = ensureSystemTools(
+  const hasTools = await ensureSystemTools(
     'dialogs',
     'display',
     'windowManager',
@@ -47,6 +48,7 @@ async function runInWindows(...values: string[]): Promise<number> {
   return hasTools ? runPackage(vitest, ['run', ...values]) : 1
 }
 
+takeTemporaryFolder()
 const times: string[] = []
 let status = 0
 for (const [name, run] of Object.entries(values.length > 0 ? named : everything)) {

@@ -1,9 +1,10 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { basename, join } from 'node:path'
 import type { InputOptions, OutputOptions, Plugin } from 'rolldown'
 import { projectFolder } from './runCommand'
+import { takeTurn } from './takeTurn.mjs'
 
 export const applicationEnvironment = {
   /** Drawing pictures keeps a thread for each core busy; without further ones, files would have to wait for them. */
@@ -39,12 +40,11 @@ const parts: Record<string, BuildPart> = {
 
 /** Builds the parts of the application whose sources have changed since they were last built. */
 export async function buildApplication(): Promise<void> {
-  mkdirSync(join(projectFolder, 'dist'), { recursive: true })
+  if (listOutdated().length === 0) return
+  const endTurn = await takeTurn()
+  // Another script may have built them meanwhile.
   await Promise.all(
-    Object.entries(parts).map(async ([name, part]) => {
-      const marker = join(projectFolder, 'dist', `.${name}`)
-      const state = part.sources.map((source) => describeSource(join(projectFolder, source))).join('\n')
-      if (existsSync(marker) && readFileSync(marker, 'utf8') === state) return
+    listOutdated().map(async ({ name, part, marker, state }) => {
       writeFileSync(marker, '')
       const { mtimeMs: start } = statSync(marker)
       await part.build()
@@ -52,6 +52,18 @@ export async function buildApplication(): Promise<void> {
       writeFileSync(marker, state)
     }),
   )
+  endTurn()
+}
+
+function listOutdated() {
+  return Object.entries(parts)
+    .map(([name, part]) => ({
+      name,
+      part,
+      marker: join(projectFolder, 'dist', `.${name}`),
+      state: part.sources.map((source) => describeSource(join(projectFolder, source))).join('\n'),
+    }))
+    .filter(({ marker, state }) => !existsSync(marker) || readFileSync(marker, 'utf8') !== state)
 }
 
 type Bundle = InputOptions & { readonly output: OutputOptions }
@@ -108,9 +120,8 @@ function removeEarlierFiles(folder: string, start: number) {
   if (!existsSync(folder) || isApplicationRunning()) return
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const path = join(folder, name)
-    // A build beside this one may have been faster.
-    const stats = statSync(path, { throwIfNoEntry: false })
-    if (stats?.isFile() && stats.mtimeMs < start) rmSync(path, { force: true })
+    const stats = statSync(path)
+    if (stats.isFile() && stats.mtimeMs < start) rmSync(path)
   }
 }
 

@@ -9,7 +9,7 @@ const hasDisplay =
   process.platform !== 'linux' || Boolean(process.env.DISPLAY) || Boolean(process.env.WAYLAND_DISPLAY)
 
 /** Answers whether the system has all that a person's windows need. */
-export function ensureWindowTools(): boolean {
+export function ensureWindowTools(): Promise<boolean> {
   return hasDisplay
     ? ensureSystemTools('dialogs')
     : ensureSystemTools('dialogs', 'display', 'windowManager', 'chineseFont')

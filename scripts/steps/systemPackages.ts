@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { delimiter, join } from 'node:path'
 import { findBrowser, isExecutable } from '../../main/desktop/browser/findBrowser'
+import { takeTurn } from './takeTurn.mjs'
 
 interface SystemTool {
   readonly debianPackage: string
@@ -23,7 +24,7 @@ type LinuxTool = Exclude<keyof typeof tools, 'browser'>
  * Makes sure that the system has a browser and, on Linux, these programs: installs them where that needs no question
  * (root on a Debian-like system), else prints the one command to type. Answers whether all are there.
  */
-export function ensureSystemTools(...names: readonly LinuxTool[]): boolean {
+export async function ensureSystemTools(...names: readonly LinuxTool[]): Promise<boolean> {
   if (process.platform !== 'linux') {
     if (tools.browser.isPresent()) return true
     console.error('BriskLoom needs Chromium, Chrome or Edge. Please install one of them.')
@@ -42,10 +43,17 @@ export function ensureSystemTools(...names: readonly LinuxTool[]): boolean {
     )
     return false
   }
-  console.log(`Installing system packages: ${packages.join(' ')} …`)
-  runQuietly('apt-get', ['update'])
-  runQuietly('apt-get', ['install', '-y', '--no-install-recommends', ...packages])
-  return missing.every((tool) => tool.isPresent())
+  const endTurn = await takeTurn()
+  if (!missing.every((tool) => tool.isPresent())) {
+    console.log(`Installing system packages: ${packages.join(' ')} …`)
+    runQuietly('apt-get', ['update'])
+    runQuietly('apt-get', ['install', '-y', '--no-install-recommends', ...packages])
+  }
+  endTurn()
+  const areThere = missing.every((tool) => tool.isPresent())
+  if (!areThere)
+    console.error(`These system packages could not be installed; without a network, connect this machine.`)
+  return areThere
 }
 
 function runQuietly(command: string, values: readonly string[]) {

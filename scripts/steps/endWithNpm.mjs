@@ -1,0 +1,13 @@
+const LOOK_MILLISECONDS = 500
+
+/** Ends this script when the npm that started it has been ended: npm tells only the command interpreter between them. */
+export function endWithNpm() {
+  const { ppid, env } = process
+  if (!env.npm_lifecycle_event) return
+  const watch = setInterval(() => {
+    if (process.ppid === ppid) return
+    clearInterval(watch)
+    process.kill(process.pid, 'SIGTERM')
+  }, LOOK_MILLISECONDS)
+  watch.unref()
+}
