@@ -74,16 +74,31 @@ async function bundle(options: Bundle) {
 
 /** The main process: its start and, in files of their own, the entries of its worker threads. */
 export function mainBundle(folder: string): Bundle {
-  const input = { startMainProcess: 'main/shell/startMainProcess.ts', ...findWorkers('main') }
   return {
     cwd: projectFolder,
     platform: 'node',
-    input,
+    input: { startMainProcess: 'main/shell/startMainProcess.ts' },
     // Packages stay outside: several carry native code or files that they look for beside themselves. The three
     // that don't and are needed at the start load in a fraction of the time from the bundle.
     external: /^(?!(zod|ws|yaml)(\/|$))[^./]/,
-    plugins: [addControlExtension()],
+    plugins: [addWorkers(), addControlExtension()],
     output: { dir: folder, format: 'esm', sourcemap: true },
+  }
+}
+
+/** A file whose name ends in "Worker" is the entry of a thread or process of its own. */
+function addWorkers(): Plugin {
+  const folder = join(projectFolder, 'main')
+  return {
+    name: 'add-workers',
+    buildStart() {
+      // New ones count, too.
+      this.addWatchFile(folder)
+      for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+        if (!file.endsWith('Worker.ts')) continue
+        this.emitFile({ type: 'chunk', id: join(folder, file), fileName: `${basename(file, '.ts')}.js` })
+      }
+    },
   }
 }
 
@@ -129,16 +144,6 @@ function removeEarlierFiles(folder: string, start: number) {
 function isApplicationRunning(): boolean {
   const { stdout } = spawnSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })
   return !stdout || stdout.includes('startMainProcess.js')
-}
-
-/** A file whose name ends in "Worker" is the entry of a thread or process of its own. */
-function findWorkers(folder: string): Record<string, string> {
-  const files = readdirSync(join(projectFolder, folder), { recursive: true, encoding: 'utf8' })
-  return Object.fromEntries(
-    files
-      .filter((file) => /Worker\.ts$/.test(file))
-      .map((file) => [basename(file, '.ts'), join(folder, file)]),
-  )
 }
 
 function describeSource(path: string): string {

@@ -11,6 +11,9 @@ const PAUSE_MILLISECONDS = 200
 /** On a full disk the engine starts but can open no window, and doesn't say so. */
 const LEAST_ROOM_BYTES = 64 * 1024
 
+/** What the engine says where it can't reach the screen. */
+const NO_DISPLAY = 'Missing X server or $DISPLAY'
+
 export interface StartedBrowser {
   readonly browser: BrowserProcess
   readonly version: string
@@ -33,10 +36,17 @@ export async function startBrowser({
       return { browser, version: product }
     } catch {
       const reason = await browser.ended
+      if (reason.includes(NO_DISPLAY)) throw new Error(describeDisplay())
       if (performance.now() > lastTry) throw new Error(`The browser engine did not start. ${reason}`)
       await wait(PAUSE_MILLISECONDS)
     }
   }
+}
+
+function describeDisplay(): string {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const name = DISPLAY ? `DISPLAY=${DISPLAY}` : `WAYLAND_DISPLAY=${WAYLAND_DISPLAY ?? ''}`
+  return `No window can open: the display ${name} does not answer, or not to this user. Name one that does, or none: \`npm start\` then uses one that nobody sees.`
 }
 
 /** With a profile that it can't use, the engine would take the user's own one, or ask in a dialog of its own. */
