@@ -27,11 +27,12 @@ export async function startVirtualDisplay(detached = false): Promise<VirtualDisp
   process.once('exit', removeFolder)
   const cookieFile = join(folder, 'cookie')
   writeFileSync(cookieFile, describeCookie(randomBytes(16)), { mode: 0o600 })
-  // Should this process be ended by force, the window manager goes with its terminal, and the screen after it.
   const screen = ['-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-nocursor', '-fbdir', folder, '-terminate', '5']
   const server = spawn('Xvfb', ['-displayfd', '3', ...screen, '-nolisten', 'tcp', '-auth', cookieFile], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    detached,
+    // Should this process be ended by force, the window manager goes with the terminal, and this follows it. Told of
+    // the terminal's end itself, it would begin anew.
+    detached: true,
   })
   endWithThisProcess(server)
   const number = await readDisplayNumber(server)
