@@ -1,4 +1,5 @@
 // First door of every `npm run`: needs nothing but Node, installs the packages, then starts the script.
+import { accessSync, constants } from 'node:fs'
 import { endWithNpm } from './steps/endWithNpm.mjs'
 import { checkTemporaryFolder, explainFailure } from './steps/explainFailure.mjs'
 import { installPackages } from './steps/installPackages.mjs'
@@ -25,6 +26,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () =>
 endWithNpm()
 checkTemporaryFolder()
 await installPackages()
+// What is built already can be started by anybody; all else writes here, and some of it in other programs' words.
+if (script !== 'start') accessSync(new URL('../node_modules', import.meta.url), constants.W_OK)
 const { register } = await import('tsx/esm/api')
 register()
 await import(`./${script}.ts`)

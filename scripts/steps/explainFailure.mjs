@@ -22,12 +22,14 @@ export function explainFailure({ code = '', path = '' }) {
     const full = [tmpdir(), root].filter(isFull).join(' and ') || `${tmpdir()} or ${root}`
     return `The disk is full: make room in ${full}. TMPDIR can name another temporary folder.`
   }
-  if (!['EACCES', 'EPERM', 'EROFS', 'ENOENT', 'ENOTDIR'].includes(code)) return null
-  if (isInside(path, tmpdir())) {
+  const isRefused = ['EACCES', 'EPERM', 'EROFS'].includes(code)
+  if (isRefused && isInside(path, root)) {
+    return `You may not write ${path}. Clone BriskLoom into a folder of your own; if this one is yours, an earlier start as another user has left files in it: sudo chown -R "$(id -un)" "${root}"`
+  }
+  if ((isRefused || ['ENOENT', 'ENOTDIR'].includes(code)) && isInside(path, tmpdir())) {
     return `The temporary folder ${tmpdir()} can't be written. Make it so, or name another one in TMPDIR.`
   }
-  if (!isInside(path, root) || code.startsWith('ENO')) return null
-  return `You may not write ${path}. Clone BriskLoom into a folder of your own; if this one is yours, an earlier start as another user has left files in it: sudo chown -R "$(id -un)" "${root}"`
+  return null
 }
 
 /** @param {string} folder */
