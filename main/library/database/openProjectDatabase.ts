@@ -51,6 +51,7 @@ export function readDatabase<Result>(
 
 /** Runs a step whose commits don't wait for the disk. Whoever tells of them calls `keepCommits` first. */
 export function commitUnkept<Result>(database: ProjectDatabase, step: () => Result): Result {
+  if (database.inTransaction) return step()
   database.pragma('synchronous = NORMAL')
   try {
     return step()

@@ -68,9 +68,12 @@ export class ProjectFileRepository {
     return keepCommits(this.#database)
   }
 
+  /** Does not wait for the disk: it is for the sudden end of this process. */
   readonly noteRename: NoteRename = (sourcePath, targetPath) => {
-    const { lastInsertRowid: id } = this.#statements.noteRename.run(sourcePath, targetPath)
-    return () => void this.#statements.forgetRename.run(id)
+    const { lastInsertRowid: id } = this.writeUnkept(() =>
+      this.#statements.noteRename.run(sourcePath, targetPath),
+    )
+    return () => void this.writeUnkept(() => this.#statements.forgetRename.run(id))
   }
 
   /** Those that were cut off, as long as no rename has begun since the library was opened. */

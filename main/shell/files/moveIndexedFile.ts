@@ -19,8 +19,11 @@ export async function moveIndexedFile(
   try {
     if (!(await installTemporaryFile(source, target))) return false
     try {
-      for (const folder of new Set([dirname(target), dirname(source)])) await keepNames(folder)
-      assetVersionRepository.moveSourcePath(projectId, sourcePath, targetPath)
+      await Promise.all([...new Set([target, source].map(dirname))].map(keepNames))
+      projectFileRepository.writeTogether(() => {
+        assetVersionRepository.moveSourcePath(projectId, sourcePath, targetPath)
+        forget()
+      })
       return true
     } catch (error) {
       // The next scan finds the file wherever it ends up; the user has to hear of the first error.
