@@ -594,6 +594,8 @@ export const english = {
   使用已存在文件导入: 'Import using existing file',
   正在读取目录: 'Reading folder',
   '已读取 {0} 个文件': 'Read {0} files',
+  '有 {0} 个文件的名称使用旧编码，无法在此显示。重命名后即可使用。':
+    'Files with names in an old encoding can’t be shown here: {0}. Rename them to use them.',
   正在整理素材: 'Organizing assets',
   '{0} 张': '{0} images',
   正在打开空间: 'Opening space',

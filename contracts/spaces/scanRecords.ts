@@ -21,6 +21,8 @@ export const scanJobSummarySchema = z.object({
   thumbnailProcessedCount: countSchema,
   ignoredCount: countSchema,
   failedCount: countSchema,
+  /** Files that can't be named here: paths are texts, and their names are in an old encoding. */
+  unnamedCount: countSchema,
   error: z.optional(z.string()),
 })
 export type ScanJobSummary = z.infer<typeof scanJobSummarySchema>

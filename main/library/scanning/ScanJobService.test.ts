@@ -107,6 +107,24 @@ test('names and times of every kind come through', async () => {
   expect(library.assets.list(project.id)).toHaveLength(names.length)
 })
 
+// Other systems refuse such names.
+test.runIf(process.platform === 'linux')('files whose names are in an old encoding are counted', async () => {
+  write('known.txt')
+  write('letter \uFFFD.txt')
+  const place = (...names: string[]) => Buffer.from(`${inSpace('')}/${names.join('/')}`, 'latin1')
+  mkdirSync(place('\xb2\xe2\xca\xd4', 'deep'), { recursive: true })
+  for (const names of [
+    ['caf\xe9.txt'],
+    ['\xb2\xe2\xca\xd4', 'a.png'],
+    ['\xb2\xe2\xca\xd4', 'deep', 'b.png'],
+    ['\xe9.exe'],
+  ]) {
+    writeFileSync(place(...names), '')
+  }
+  expect(await scan()).toMatchObject({ status: 'completed', failedCount: 0, unnamedCount: 3 })
+  expect(paths().toSorted()).toEqual(['known.txt', 'letter \uFFFD.txt'])
+})
+
 test('pictures get their upright size and a thumbnail; a broken one fails alone', async () => {
   write('upright.jpg', await drawPicture(60, 30, 'red').withMetadata({ orientation: 6 }).jpeg().toBuffer())
   write('broken.png', 'no picture')

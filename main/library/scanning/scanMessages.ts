@@ -52,7 +52,7 @@ export type StampedFile = ScannedFile & Stamp
 /** What the job's summary says from a message on: totals since the start. */
 type Counts<Name extends keyof ScanJobSummary> = Readonly<Pick<ScanJobSummary, Name>>
 export type FoundCounts = Counts<'countedFileCount' | 'countedSupportedFileCount'>
-export type ListingCounts = Counts<'processedCount' | 'ignoredCount' | 'failedCount'>
+export type ListingCounts = Counts<'processedCount' | 'ignoredCount' | 'failedCount' | 'unnamedCount'>
 export type HashCounts = Counts<'thumbnailProcessedCount' | 'failedCount'>
 
 /** What a scan reports, in this order. Of files that are as the library knows them, only the number is told. */

@@ -1,4 +1,4 @@
-import { type Dirent, lstatSync, opendirSync, type Stats } from 'node:fs'
+import { type Dirent, existsSync, lstatSync, opendirSync, readdirSync, type Stats } from 'node:fs'
 import { extname, join } from 'node:path'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { fileTimeText, type ScannedFile } from '../files/ScannedFile'
@@ -40,8 +40,14 @@ export function walkProjectFolder(
   let ignoredCount = 0
   let unchangedCount = 0
   let reportedCount = 0
+  let unnamedCount = 0
+  let hasUnnamed = false
 
   const visit = (entry: Dirent, relativePath: string) => {
+    if (entry.name.includes(UNKNOWN_LETTER) && !existsSync(join(rootPath, relativePath))) {
+      hasUnnamed = true
+      return
+    }
     if (entry.isDirectory() && isEnteredFolder(entry.name)) {
       folders.push(relativePath)
       return
@@ -78,6 +84,8 @@ export function walkProjectFolder(
     } finally {
       directory.closeSync()
     }
+    if (hasUnnamed) unnamedCount += countUnnamed(Buffer.from(join(rootPath, folder)))
+    hasUnnamed = false
   }
   report({ countedFileCount, countedSupportedFileCount })
   return {
@@ -85,7 +93,7 @@ export function walkProjectFolder(
     files,
     unreadPaths,
     supportedFileCount: countedSupportedFileCount,
-    counts: { processedCount: countedFileCount, ignoredCount, failedCount: unreadPaths.length },
+    counts: { processedCount: countedFileCount, ignoredCount, failedCount: unreadPaths.length, unnamedCount },
   }
 }
 
@@ -110,6 +118,31 @@ function describeFile(relativePath: string, name: string, stats: Stats): Scanned
     createdAt: stats.birthtimeMs > 0 ? fileTimeText(stats.birthtimeMs) : modifiedAt,
     modifiedAt,
     diskNumber: String(stats.ino),
+  }
+}
+
+/** In place of bytes that no text can hold. */
+const UNKNOWN_LETTER = '\uFFFD'
+
+/** Files in a folder whose names, or those of folders between, are in an old encoding. Only their bytes lead to them. */
+function countUnnamed(folder: Buffer, isBelow = false): number {
+  let count = 0
+  for (const entry of listByBytes(folder)) {
+    const name = entry.name.toString()
+    if (!isBelow && Buffer.from(name).equals(entry.name)) continue
+    if (entry.isFile() && isSupportedFile(name)) count += 1
+    if (entry.isDirectory() && isEnteredFolder(name)) {
+      count += countUnnamed(Buffer.concat([folder, Buffer.from('/'), entry.name]), true)
+    }
+  }
+  return count
+}
+
+function listByBytes(folder: Buffer): Dirent<Buffer>[] {
+  try {
+    return readdirSync(folder, { encoding: 'buffer', withFileTypes: true })
+  } catch {
+    return []
   }
 }
 

@@ -1,11 +1,14 @@
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
+import { formatCount } from '../../shell/language/countText'
+import { t } from '../../shell/language/t'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots, renewSnapshots } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
+import { showMessage } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
 /** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */
@@ -46,6 +49,7 @@ export function followScans(): () => void {
         else refreshInBatches(event)
         break
       case 'completed':
+        tellUnnamedFiles(event)
         finishScan(projectId)
         break
       case 'failed':
@@ -129,6 +133,19 @@ async function refresh(projectId: string): Promise<void> {
     restingUntil = performance.now() + REST_FACTOR * (performance.now() - startedAt)
   }
   refreshTimer = undefined
+}
+
+/** How many of each space have been told of. */
+const unnamedCounts = new Map<string, number>()
+
+/** Once, and again when there are more: nothing else shows that the files are there. */
+function tellUnnamedFiles({ projectId, unnamedCount: count }: ScanProgressEvent): void {
+  if (!isOpenSpace(projectId) || count <= (unnamedCounts.get(projectId) ?? 0)) return
+  unnamedCounts.set(projectId, count)
+  showMessage(
+    t('有 {0} 个文件的名称使用旧编码，无法在此显示。重命名后即可使用。', formatCount(count)),
+    'error',
+  )
 }
 
 async function finishScan(projectId: string): Promise<void> {
