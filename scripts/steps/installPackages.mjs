@@ -42,7 +42,7 @@ function install(packages) {
     const status = runNpm([command, '--ignore-scripts'])
     if (status !== 0) {
       console.error(
-        '\nThe packages could not be installed; npm says above why. Without a network, connect this machine.',
+        '\nnpm could not install the packages, for the reason above. They come from the network: is this machine connected?',
       )
       process.exit(status)
     }

@@ -52,7 +52,9 @@ export async function ensureSystemTools(...names: readonly LinuxTool[]): Promise
   endTurn()
   const areThere = missing.every((tool) => tool.isPresent())
   if (!areThere)
-    console.error(`These system packages could not be installed; without a network, connect this machine.`)
+    console.error(
+      `These system packages could not be installed. They come from the network: is this machine connected?`,
+    )
   return areThere
 }
 
