@@ -16,6 +16,7 @@ import {
 } from './pictures/copyToClipboard'
 import { previewStore } from './previewStore'
 import { getMedia } from './view/mediaPlayback'
+import { readChosenText } from './view/readChosenText'
 
 export interface PreviewMenuProps {
   readonly host: ImagePreviewOverlayProps
@@ -86,7 +87,7 @@ async function copyContent(
   { strategy, addresses, full }: PreviewSources,
 ): Promise<string> {
   const media = getMedia()
-  const chosen = readChosenText()
+  const chosen = readChosenText() || previewStore.getState().chosenText
   if (chosen) {
     await copyTextToClipboard(chosen)
     return t('已复制文本')
@@ -105,12 +106,4 @@ async function copyContent(
   }
   await copyTextToClipboard(getCanvasAssetName(element))
   return t('已复制文件名')
-}
-
-/** What the reader of a document sees as chosen: not a lone line break, nor what was chosen in a field before. */
-function readChosenText(): string {
-  const selection = getSelection()
-  const content = document.querySelector('.preview-area [role=document]')
-  const text = content && selection?.containsNode(content, true) ? String(selection) : ''
-  return text.trim() ? text : ''
 }

@@ -28,6 +28,8 @@ export interface ContentState {
   /** Degrees, clockwise. */
   readonly rotation: number
   readonly isMirrored: boolean
+  /** Of a document in a cell, when that has last lost the focus. */
+  readonly chosenText: string
   readonly isPlaying: boolean
   readonly isMuted: boolean
   /** Seconds. */
@@ -59,6 +61,7 @@ export const FIRST_CONTENT_STATE: ContentState = {
   pan: { x: 0, y: 0 },
   rotation: 0,
   isMirrored: false,
+  chosenText: '',
   isPlaying: false,
   isMuted: false,
   currentTime: 0,

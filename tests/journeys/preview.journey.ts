@@ -301,11 +301,16 @@ test('a copied picture or text can be pasted', async () => {
   await page.getByText('已复制文本').waitFor()
   const readClipboard = () => page.evaluate(() => navigator.clipboard.readText())
   expect(await readClipboard()).toBe(`# Autumn\n\n${longLine}`)
-  await page.frameLocator('.preview-cell iframe').locator('.long-document').focus()
+  const text = page.frameLocator('.preview-cell iframe').locator('.long-document')
+  await text.focus()
   await page.keyboard.press('Control+A')
   await page.keyboard.press('Control+C')
   await expect.poll(readClipboard).toMatch(/^Autumn/)
   expect(await readClipboard()).toContain(longLine)
+  await text.getByRole('heading').dblclick({ position: { x: 10, y: 12 } })
+  await button('更多').click()
+  await page.getByRole('menuitem', { name: '复制' }).click()
+  await expect.poll(readClipboard).toBe('Autumn')
 })
 
 test.each([

@@ -6,6 +6,8 @@ import { createRoot, type Root } from 'react-dom/client'
 import type { CellHost } from '../../shell/cells/CellHost'
 import { passEvents } from '../../shell/cells/passedEvents'
 import { initializeApplicationTheme } from '../../shell/theme/appTheme'
+import { previewStore } from '../previewStore'
+import { readChosenText } from '../view/readChosenText'
 import { setStage, zoomByWheel } from '../view/zoomAndPan'
 import type { CellContentKind, FromContent, ShowContentInput, ToContent } from './contentMessages'
 import { shareView } from './sharedView'
@@ -60,6 +62,8 @@ function start({ view }: ShowContentInput, host: CellHost): Root {
     else document.body.dispatchEvent(new KeyboardEvent('keydown', { key: heard.key, bubbles: true }))
   }
   passEvents((event) => tell({ event }))
+  // The page has the menu that copies, and opens it next.
+  addEventListener('blur', () => previewStore.setState({ chosenText: readChosenText() }))
 
   initializeApplicationTheme()
   document.documentElement.dataset.rendererView = 'preview'
