@@ -238,14 +238,14 @@ describe('saving copies', () => {
     ])
   })
 
-  test('many files get free names, whatever their letter case', async () => {
+  test('many files get free names, whatever their letter case, and one that fails is not counted', async () => {
     requests.write('out/a (2).txt', 'was here')
     requests.system.chosenPath = join(requests.folder, 'out')
-    const sourceRelativePaths = ['a.txt', 'A.TXT', 'deep/a.txt']
+    const sourceRelativePaths = ['a.txt', 'gone.txt', 'A.TXT', 'deep/a.txt']
     expect(await requests.ask('assetSaveAsBatch', { projectId, sourceRelativePaths })).toEqual({
       canceled: false,
       saved: 3,
-      skipped: 0,
+      skipped: 1,
     })
     expect(readdirSync(join(requests.folder, 'out')).map((name) => [name, read(`out/${name}`)])).toEqual([
       ['A (2).TXT', 'A.TXT'],
