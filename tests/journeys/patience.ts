@@ -7,6 +7,26 @@ declare global {
 
 /** How long journeys wait for anything: a busy machine takes many times as long, and only a fault uses it up. */
 export const PATIENCE_MILLISECONDS = 90_000
+/** The same after a test has failed: what builds on it would wait in vain, one test after the other. */
+const SHORT_PATIENCE_MILLISECONDS = 10_000
+
+let patience = PATIENCE_MILLISECONDS
+const followers = new Set<(milliseconds: number) => void>()
+
+export function getPatience(): number {
+  return patience
+}
+
+/** Tells how long to wait, now and whenever that changes. */
+export function followPatience(follow: (milliseconds: number) => void): void {
+  followers.add(follow)
+  follow(patience)
+}
+
+export function shortenPatience(): void {
+  patience = SHORT_PATIENCE_MILLISECONDS
+  for (const follow of followers) follow(patience)
+}
 
 /** After so long, pages give up a film's first picture, or what they draw or read of another file. */
 const LIMITS = [4_000, 30_000]

@@ -8,7 +8,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import type { DesktopApi } from '../../contracts/DesktopApi'
 import type { DialogQuestion } from '../../main/desktop/system/dialogs'
 import { projectFolder } from '../../scripts/steps/runCommand'
-import { PATIENCE_MILLISECONDS } from './patience'
+import { followPatience, getPatience, PATIENCE_MILLISECONDS } from './patience'
 
 declare global {
   /** For what journeys run in a page. */
@@ -70,7 +70,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const browser = await connect(child, portFile)
   const [context] = browser.contexts()
   if (!context) throw new Error('The application has no pages.')
-  context.setDefaultTimeout(PATIENCE_MILLISECONDS)
+  followPatience((milliseconds) => context.setDefaultTimeout(milliseconds))
   context.on('page', watchPage)
   for (const page of context.pages()) watchPage(page)
 
@@ -112,7 +112,7 @@ export async function waitFor<Answer>(
   what: string,
   find: () => Answer | null | undefined | false | Promise<Answer | null | undefined | false>,
 ): Promise<Answer> {
-  const limit = performance.now() + PATIENCE_MILLISECONDS
+  const limit = performance.now() + getPatience()
   while (performance.now() < limit) {
     const found = await find()
     if (found) return found
