@@ -27,7 +27,9 @@ import { encodeCroppedImage } from './encodeCroppedImage'
 import { listChunks } from './listChunks'
 import { makeSharedPixels, type PictureEdit, type SharedPixels } from './PictureEdit'
 import { correctMarks, type PictureMarks } from './PictureMarks'
+import type { Conversion } from './prepareConversion'
 import type { PictureCover } from './prepareCover'
+import { readGreyLevels } from './readGreyLevels'
 
 /** The longer side of the copy that is blurred for the soft light. */
 const BLURRED_SIDE = 640
@@ -133,20 +135,20 @@ async function paint(
   painting: Painting,
   metadata: PictureMetadata,
 ): Promise<Sharp> {
-  const { depth, width, height, hasAlpha, hasProfile } = metadata
+  const { depth, width, height, hasAlpha } = metadata
   const isDeep = depth === 'ushort' && width * height <= MOST_DEEP_PIXELS
   const { inverse, colorSteps, sharpening, cover } = painting
   const { crop } = edit
   const threads = new BandThreads(crop.width * crop.height)
   try {
-    const ignoreIcc = keepsNumbers(painting, metadata)
+    const conversion = isDeep && !keepsNumbers(painting, metadata) ? findConversion(metadata) : null
+    const ignoreIcc = keepsNumbers(painting, metadata) || conversion instanceof Uint16Array
     const picture = openPicture(sourcePath, { failOn: 'error', ignoreIcc })
     const upright = placeUpright(ignoreIcc ? picture : correctColors(picture, metadata), edit)
-    // The image library brings deep pictures that have a profile into a wider space, and would leave them there.
-    if (isDeep && hasProfile && !ignoreIcc) upright.withIccProfile('srgb')
     const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop), isDeep))
     const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
     const source = await reading
+    if (conversion) await threads.run(source, { conversion })
     // Where each pixel becomes only its own successor, the picture changes in place.
     const needsOthers = inverse || sharpening
     const target = needsOthers ? makeSharedPixels(crop.width, crop.height, source.channels, isDeep) : source
@@ -161,6 +163,14 @@ async function paint(
   } finally {
     threads.end()
   }
+}
+
+/** What the image library leaves to be done with pixels of 16 bits that have a profile. */
+function findConversion({ space, icc }: Metadata): Conversion | null {
+  // It would take the levels for those of sRGB, or round them to 8 bits.
+  if (space === 'grey16') return icc ? readGreyLevels(icc) : null
+  const isColored = space === 'rgb16' && icc?.toString('latin1', 16, 20) === 'RGB '
+  return isColored ? 'from Display P3' : null
 }
 
 /** Mirrors come before turns, in whatever order they are asked for. */
