@@ -1,8 +1,9 @@
+import type { MessageKey } from '../language/english'
 import type { ImageEditorAdjustments } from './imageEditorRecords'
 
 export interface AdjustmentDefinition<Key = AdjustmentKey> {
   readonly key: Key
-  readonly label: string
+  readonly label: MessageKey
   /** The rest is 0, the step 1. */
   readonly min: number
   readonly max: number
@@ -52,10 +53,10 @@ export function isAdjustmentsDirty(adjustments?: ImageEditorAdjustments | null):
   return ADJUSTMENT_DEFINITIONS.some(({ key }) => Math.abs(adjustments?.[key] ?? 0) > 0.001)
 }
 
-function twoWay<const Key extends string>(key: Key, label: string): AdjustmentDefinition<Key> {
+function twoWay<const Key extends string>(key: Key, label: MessageKey): AdjustmentDefinition<Key> {
   return { key, label, min: -100, max: 100 }
 }
 
-function oneWay<const Key extends string>(key: Key, label: string): AdjustmentDefinition<Key> {
+function oneWay<const Key extends string>(key: Key, label: MessageKey): AdjustmentDefinition<Key> {
   return { key, label, min: 0, max: 100 }
 }

@@ -1,3 +1,4 @@
+import type { MessageKey } from '../language/english'
 import type {
   ImageEditorFilter,
   ImageEditorFilterPalette,
@@ -19,14 +20,14 @@ export type FilterCategory = 'basic' | 'portrait' | 'style' | 'humanities' | 'la
 
 export interface FilterCategoryOption {
   readonly key: FilterCategory
-  readonly label: string
+  readonly label: MessageKey
 }
 
 export interface FilterPresetOption {
   readonly key: ImageEditorFilterPreset
   readonly category: FilterCategory
-  readonly label: string
-  readonly description: string
+  readonly label: MessageKey
+  readonly description: MessageKey
   /** At full intensity. */
   readonly params: FilterParams
 }
@@ -123,8 +124,8 @@ export function isFilterDirty(filter?: ImageEditorFilter | null): boolean {
 function preset(
   key: ImageEditorFilterPreset,
   category: FilterCategory,
-  label: string,
-  description: string,
+  label: MessageKey,
+  description: MessageKey,
   ...[brightness, contrast, saturate, sepia, hueRotate, grayscale]: readonly [
     number,
     number,

@@ -39,7 +39,7 @@ export function AdjustmentDials({ dimsOthers = false }: { readonly dimsOthers?: 
   const { edit, activeAdjustKey, heldRuler, savingMode } = useStore(editorStore, (state) => state)
   return ADJUSTMENT_DEFINITIONS.map(({ key, label, min, max }) => {
     const Icon = ADJUSTMENT_ICONS[key]
-    const name = localizeSystemText(label)
+    const name = t(label)
     const value = edit.adjustments[key]
     return (
       <CircularToolButton

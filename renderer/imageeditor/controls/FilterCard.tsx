@@ -4,7 +4,7 @@ import { getFilterCss } from '../../../contracts/imageedit/previewFilter'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { SlidersHorizontal } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
-import { localizeSystemText, t } from '../../shell/language/t'
+import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { commitEdit } from '../editorHistory'
 import { editorStore } from '../editorStore'
@@ -24,7 +24,7 @@ function FilterCard({ option }: { readonly option: FilterPresetOption }) {
   const { edit, result, activeTuningPreset, savingMode } = useStore(editorStore, (state) => state)
   if (!result) return null
   const preset = option.key
-  const label = localizeSystemText(option.label)
+  const label = t(option.label)
   const isChosen = edit.filter.preset === preset
   const palette = isChosen ? edit.filter.palette : undefined
   const { projectId, contentHash } = result.source

@@ -1,5 +1,5 @@
 import { getAdjustmentDef } from '../../../contracts/imageedit/adjustments'
-import { localizeSystemText, t } from '../../shell/language/t'
+import { t } from '../../shell/language/t'
 import { changeTilt } from '../crop/cropOperations'
 import { commitEdit } from '../editorHistory'
 import { type EditorState, editorStore, type TransformParam } from '../editorStore'
@@ -35,7 +35,7 @@ export function getAdjustmentRuler({ edit, activeAdjustKey, savingMode }: Editor
     max,
     step: 1,
     value: edit.adjustments[activeAdjustKey],
-    label: localizeSystemText(label),
+    label: t(label),
     disabled: savingMode !== null,
     onChange: (value) => updateAdjustment(activeAdjustKey, value),
     onCommit: commitEdit,

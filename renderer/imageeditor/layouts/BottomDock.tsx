@@ -125,7 +125,7 @@ function FilterRow() {
             isOn={key === filterCategory}
             onClick={() => editorStore.setState({ filterCategory: key })}
           >
-            {localizeSystemText(label)}
+            {t(label)}
           </Pill>
         ))}
       </div>

@@ -181,7 +181,7 @@ function FilterDeck() {
       <Column label={t('滤镜分类')}>
         {FILTER_CATEGORY_OPTIONS.map(({ key, label }) => {
           const Icon = FILTER_CATEGORY_ICONS[key]
-          const name = localizeSystemText(label)
+          const name = t(label)
           return (
             <CircularToolButton
               key={key}
