@@ -5,6 +5,7 @@ import type { CellFile, DesktopPage, ReadNames } from '../DesktopShell'
 
 /** In milliseconds. */
 const LONGEST_SEARCH = 3000
+const LONGEST_PAUSE = 2000
 /** These name further files. */
 const LISTING = /\.atlas(?:\.txt)?$/i
 /** On a busy computer, little work takes long; and some files only wait. */
@@ -55,6 +56,11 @@ export class Cell {
   get isTooSlow(): boolean {
     const most = this.file?.mostWork ?? Number.POSITIVE_INFINITY
     return this.worked > most || this.passed > MOST_PATIENCE * most
+  }
+
+  /** It has done little for a while: others may be at work for it. */
+  get isWaiting(): boolean {
+    return this.passed > LONGEST_PAUSE && this.worked < this.passed / 2
   }
 
   /** Takes the milliseconds since the last look, and those that its process has worked in its life. */

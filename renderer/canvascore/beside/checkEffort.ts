@@ -1,9 +1,23 @@
-import { type BufferGeometry, type InstancedMesh, Mesh, type Object3D, Triangle, Vector3 } from 'three'
+import {
+  type BufferGeometry,
+  type InstancedMesh,
+  Line,
+  LineSegments,
+  Mesh,
+  type Object3D,
+  Points,
+  Triangle,
+  Vector3,
+} from 'three'
 
 /** Corners in one picture. Few computers hold a model that has so many of its own. */
 const MOST_CORNERS = 2 ** 27
 /** Surfaces behind each other, had all of them the size of the model. Even a wood has fewer than a hundred. */
 const MOST_LAYERS = 2000
+/** Lines as long as the model. The finest drawing would be a plain surface before. */
+const MOST_LINES = 200_000
+/** What scanners write has a tenth of them. */
+const MOST_POINTS = 2 ** 25
 /** More don't make the area of a shape any truer. */
 const MOST_MEASURED = 50_000
 
@@ -13,10 +27,19 @@ const MOST_MEASURED = 50_000
  */
 export function checkEffort(object: Object3D, radius: number): void {
   const areas = new Map<BufferGeometry, number>()
+  const lengths = new Map<BufferGeometry, number>()
   const scale = new Vector3()
   let corners = 0
   let area = 0
+  let length = 0
+  let points = 0
   object.traverse((part) => {
+    if (part instanceof Points) points += countCorners(part.geometry)
+    if (part instanceof Line) {
+      const known = lengths.get(part.geometry) ?? measureLength(part)
+      lengths.set(part.geometry, known)
+      length += known * Math.max(...part.getWorldScale(scale).toArray().map(Math.abs))
+    }
     if (!(part instanceof Mesh)) return
     const { geometry, count = 1 } = part as InstancedMesh
     corners += count * countCorners(geometry)
@@ -25,7 +48,12 @@ export function checkEffort(object: Object3D, radius: number): void {
     const { x, y, z } = part.getWorldScale(scale)
     area += count * known * Math.max(Math.abs(x * y), Math.abs(y * z), Math.abs(z * x))
   })
-  if (corners > MOST_CORNERS || area > MOST_LAYERS * Math.PI * radius ** 2) {
+  if (
+    corners > MOST_CORNERS ||
+    points > MOST_POINTS ||
+    area > MOST_LAYERS * Math.PI * radius ** 2 ||
+    length > MOST_LINES * 2 * radius
+  ) {
     throw new Error('The model takes too long to draw.')
   }
 }
@@ -50,4 +78,24 @@ function measureArea(geometry: BufferGeometry): number {
     area += triangle.getArea()
   }
   return (area * triangles) / measured
+}
+
+/** Of all lines, told in the same way. */
+function measureLength(line: Line): number {
+  const { index, attributes } = line.geometry
+  const { position } = attributes
+  const corners = countCorners(line.geometry)
+  const step = line instanceof LineSegments ? 2 : 1
+  const lines = Math.floor((corners + step - 2) / step)
+  if (!position || lines <= 0) return 0
+  const [from, to] = [new Vector3(), new Vector3()]
+  const measured = Math.min(lines, MOST_MEASURED)
+  let length = 0
+  for (let count = 0; count < measured; count++) {
+    const first = step * (measured < lines ? Math.floor(Math.random() * lines) : count)
+    from.fromBufferAttribute(position, index?.getX(first) ?? first)
+    to.fromBufferAttribute(position, index?.getX(first + 1) ?? first + 1)
+    length += from.distanceTo(to)
+  }
+  return (length * lines) / measured
 }

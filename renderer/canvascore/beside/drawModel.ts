@@ -31,6 +31,8 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
     if (renderer?.getContext().isContextLost()) renderer = undefined
     renderer ??= new WebGLRenderer({ canvas: new OffscreenCanvas(width, height), antialias: true })
     renderer.render(scene, camera)
+    // It would be a blank still.
+    if (renderer.getContext().isContextLost()) throw new Error('The graphics process has ended.')
     // The next model needs mostly the same shaders, which would else go with this one's materials.
     for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
     // The page would have to wait for the graphics card; here, nobody does.

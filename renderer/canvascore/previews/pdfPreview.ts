@@ -1,3 +1,4 @@
+import type { PDFPageProxy } from 'pdfjs-dist'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { loadPdfRenderer } from './loadPdfRenderer'
 import { createPreviewCanvas, NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from './previewCard'
@@ -16,7 +17,8 @@ export async function renderPdfPreview(
   const renderer = await loadPdfRenderer()
   const opened = renderer.open(address)
   try {
-    const page = await (await opened.document).getPage(1)
+    const file = await opened.document
+    const page = await file.getPage(1)
     const { width, height } = page.getViewport({ scale: 1 })
     const scale = Math.min(
       NODE_PREVIEW_WIDTH / Math.max(1, width),
@@ -29,8 +31,21 @@ export async function renderPdfPreview(
       Math.max(1, Math.ceil(viewport.height)),
     )
     await page.render({ canvas, viewport, background: PAPER }).promise
-    return canvas
+    // Nobody takes a stand-in for an empty document.
+    const isMissing = isBlank(canvas) && (file.numPages > 1 || (await countSteps(page)) > 0)
+    return isMissing ? null : canvas
   } finally {
     opened.close()
   }
+}
+
+/** Parts that can't be read are left out, and a page may hold nothing else. */
+function isBlank(canvas: HTMLCanvasElement): boolean {
+  const data = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data
+  const pixels = new Uint32Array(data?.buffer ?? new ArrayBuffer(0))
+  return pixels.every((pixel) => pixel === pixels[0])
+}
+
+async function countSteps(page: PDFPageProxy): Promise<number> {
+  return (await page.getOperatorList()).fnArray.length
 }
