@@ -191,7 +191,7 @@ it.each(['png', 'webp', 'tiff'] as const)('keeps what the camera has told of a %
     const saved = await save(`photo.${format}`, edit)
     const { exif = saved, orientation, width, height } = await sharp(saved).metadata()
     expect([orientation ?? 1, width, height]).toEqual([1, 20, 30])
-    expect(exif.includes('Jane Doe')).toBe(true)
+    expect([exif.includes('Jane Doe'), saved.includes('earlier picture')]).toEqual([true, false])
     expect(
       exif.includes(Buffer.from([0, 0, 0, 1, 0, 0, 0, 50])) ||
         exif.includes(Buffer.from([1, 0, 0, 0, 50, 0, 0, 0])),
@@ -446,19 +446,19 @@ async function makePhoto(): Promise<Buffer> {
   ])
 }
 
-/** White, in big-endian order, with who made it and for how long it was exposed. */
+/** White, in big-endian order, with who made it, for how long it was exposed, and a small copy. */
 function makeTiff(): Buffer {
   const tiff = Buffer.alloc(300 + 90 * 60, 255)
   const writeDirectory = (
     place: number,
-    rows: readonly (readonly [tag: number, type: number, value: number])[],
+    rows: readonly (readonly [tag: number, type: number, value: number, count?: number])[],
   ) => {
     tiff.writeUInt16BE(rows.length, place)
-    for (const [index, [tag, type, value]] of rows.entries()) {
+    for (const [index, [tag, type, value, count = 1]] of rows.entries()) {
       const at = place + 2 + index * 12
       tiff.writeUInt16BE(tag, at)
       tiff.writeUInt16BE(type, at + 2)
-      tiff.writeUInt32BE(type === 2 ? 9 : 1, at + 4)
+      tiff.writeUInt32BE(count, at + 4)
       tiff.writeUInt32BE(type === 3 ? value * 65_536 : value, at + 8)
     }
     tiff.writeUInt32BE(0, place + 2 + rows.length * 12)
@@ -475,13 +475,15 @@ function makeTiff(): Buffer {
     [277, 3, 1],
     [278, 3, 60],
     [279, 4, 90 * 60],
-    [315, 2, 200],
+    [315, 2, 200, 9],
+    [0x8649, 1, 262, 28],
     [0x8769, 4, 220],
   ])
   tiff.write('Jane Doe\0', 200, 'latin1')
   writeDirectory(220, [[0x829a, 5, 250]])
   tiff.writeUInt32BE(1, 250)
   tiff.writeUInt32BE(50, 254)
+  tiff.write('8BIM\x04\x0c\0\0\0\0\0\x10earlier picture.', 262, 'latin1')
   return tiff
 }
 

@@ -12,6 +12,8 @@ export interface PictureMarks {
   readonly exif: Buffer | null
   readonly xmp: string | null
   readonly iptc: Buffer | null
+  /** Of a TIFF: captions and more, as Photoshop keeps them. */
+  readonly photoshop: Buffer | null
   /** By which the numbers of the pixels are colours. */
   readonly profile: Buffer | null
   /** The same for a PNG that has no profile. */
@@ -28,7 +30,7 @@ export async function correctMarks(
   size: PictureSize,
   numbers: PictureNumbers,
 ): Promise<PictureMarks> {
-  const { format, hasProfile, icc, iptc, space, xmpAsString, pngColors } = metadata
+  const { format, hasProfile, icc, iptc, tifftagPhotoshop, space, xmpAsString, pngColors } = metadata
   const isConverted = numbers === 'sRGB'
   const exif = format === 'tiff' ? readTiffExif(sourcePath) : metadata.exif
   const hadProfile = hasProfile || space === 'cmyk'
@@ -36,6 +38,7 @@ export async function correctMarks(
     exif: exif ? correctExif(exif, size, isConverted) : null,
     xmp: xmpAsString ? correctXmp(xmpAsString, size, isConverted) : null,
     iptc: iptc ? correctIptc(iptc, size) : null,
+    photoshop: tifftagPhotoshop ? correctIptc(tifftagPhotoshop, size) : null,
     profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),
     colorChunks: isConverted || hasProfile ? [] : (pngColors?.chunks ?? []),
   }

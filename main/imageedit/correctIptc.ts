@@ -3,7 +3,8 @@ import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 const HEADER = 'Photoshop 3.0\0'
 const BLOCK_MARK = '8BIM'
 const CAPTIONS = 0x0404
-const SMALL_COPIES = [0x0409, 0x040c]
+/** Two small copies, and a profile, which files hold in a place of its own. */
+const DROPPED = [0x0409, 0x040c, 0x040f]
 
 const ENTRY_MARK = 0x1c
 const SHAPE = 131
@@ -20,9 +21,9 @@ export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
     correctEntries(entries, size)
     return entries
   }
-  if (data.toString('latin1', 0, HEADER.length) !== HEADER) return null
-  const blocks = [data.subarray(0, HEADER.length)]
-  let place = HEADER.length
+  // A TIFF has them a second time, without a header.
+  let place = data.toString('latin1', 0, HEADER.length) === HEADER ? HEADER.length : 0
+  const blocks = [data.subarray(0, place)]
   while (place + 12 <= data.length && data.toString('latin1', place, place + 4) === BLOCK_MARK) {
     const kind = data.readUInt16BE(place + 4)
     const nameBytes = (data[place + 6] as number) + 1
@@ -31,7 +32,7 @@ export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
     const end = start + toEven(data.readUInt32BE(start - 4))
     // A block that goes on in another segment is a small copy.
     if (end > data.length) break
-    if (!SMALL_COPIES.includes(kind)) blocks.push(Buffer.from(data.subarray(place, end)))
+    if (!DROPPED.includes(kind)) blocks.push(Buffer.from(data.subarray(place, end)))
     if (kind === CAPTIONS) correctEntries(blocks.at(-1)?.subarray(start - place) ?? data, size)
     place = end
   }

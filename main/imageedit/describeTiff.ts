@@ -13,6 +13,7 @@ const HEAD = Buffer.from('II*\0\0\0\0\0', 'latin1')
 const BYTES = 1
 const UNDEFINED = 7
 const IPTC = 0x83bb
+const PHOTOSHOP = 0x8649
 const PROFILE = 0x8773
 
 /** What a TIFF file tells of its picture, in the form in which all other formats hold it; null without any. */
@@ -38,16 +39,24 @@ export function readTiffExif(path: string): Buffer | null {
 }
 
 /** Gives an edited TIFF what the image library leaves out. Its first directory is written anew, at the end. */
-export function describeTiff(tiff: Buffer, { exif, iptc, profile }: PictureMarks): Buffer[] {
+export function describeTiff(tiff: Buffer, { exif, iptc, photoshop, profile }: PictureMarks): Buffer[] {
   const { isLittle, read32, readDirectory } = readTiff(tiff)
   if (!isLittle) return [tiff]
   const readExif: ReadBytes = (start, length) => (exif ?? HEAD).subarray(start, start + length)
   const added = exif ? readTiffEntries(readExif, isDescription) : []
-  if (iptc) added.push({ tag: IPTC, type: BYTES, count: iptc.length, value: iptc })
-  if (profile) added.push({ tag: PROFILE, type: UNDEFINED, count: profile.length, value: profile })
-  if (added.length === 0) return [tiff]
+  const add = (tag: number, type: number, value: Buffer | null) => {
+    if (value) added.push({ tag, type, count: value.length, value })
+  }
+  add(IPTC, BYTES, iptc)
+  add(PHOTOSHOP, BYTES, photoshop)
+  add(PROFILE, UNDEFINED, profile)
 
   const { values } = readDirectory(read32(4))
+  const earlier = values.get(PHOTOSHOP)
+  const earlierBytes = earlier === undefined ? 0 : read32(earlier - 4)
+  // As the source had it, with a small copy of what may have been cut off.
+  if (earlier && earlierBytes > 4) tiff.fill(0, read32(earlier), read32(earlier) + earlierBytes)
+  values.delete(PHOTOSHOP)
   for (const { tag } of added) values.delete(tag)
   const rows = Array.from(values.values(), (place) => tiff.subarray(place - 8, place + 4))
   const padding = Buffer.alloc(tiff.length % 2)
