@@ -28,6 +28,10 @@ export class CellFailure extends Error {
 /** In milliseconds, on a busy computer. */
 const LONGEST_OPENING = 20_000
 
+/** A seen cell that hasn't answered at the last of these calls hangs, and hears no keys either. */
+const MOST_CALLS = 5
+const CALL_MILLISECONDS = 2000
+
 const open = new Map<string, Cell>()
 desktopApi?.onCellEnd(({ cell, reason }) => open.get(cell)?.end(new CellFailure(reason)))
 
@@ -45,6 +49,8 @@ export class Cell {
   private readonly port: Promise<MessagePort>
   private readonly stopListening: () => void
   private settle: { resolve(answer: unknown): void; reject(error: Error): void } | undefined
+  private calling: ReturnType<typeof setInterval> | undefined
+  private unanswered = 0
   private hasEnded = false
   private fail: (failure: Error) => void = () => {}
   private readonly ended = new Promise<never>((_, reject) => {
@@ -81,6 +87,7 @@ export class Cell {
     const order = { cell: this.name, address, companions: [...companions], mostWork: null }
     // It fails only when the application ends.
     desktopApi.setCellFile(order).catch(() => {})
+    if (file) this.calling ??= setInterval(() => this.call(), CALL_MILLISECONDS)
   }
 
   /** Tells its program something. */
@@ -101,6 +108,7 @@ export class Cell {
     if (this.hasEnded) return
     this.hasEnded = true
     open.delete(this.name)
+    clearInterval(this.calling)
     this.fail(failure)
     if (failure instanceof CellFailure) this.onEnd(failure)
     if (this.name) desktopApi.closeCell(this.name).catch(() => {})
@@ -139,7 +147,14 @@ export class Cell {
     })
   }
 
+  private call(): void {
+    this.unanswered += 1
+    if (this.unanswered > MOST_CALLS) this.end(new CellFailure('too-slow'))
+    this.port.then((port) => port.postMessage({ kind: 'call' } satisfies CellInput)).catch(() => {})
+  }
+
   private hear(output: CellOutput): void {
+    this.unanswered = 0
     if (output.kind === 'message') this.onMessage(output.message)
     if (output.kind === 'answer') this.settle?.resolve(output.answer)
     if (output.kind === 'failure') this.settle?.reject(new Error(output.text))

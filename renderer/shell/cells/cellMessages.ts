@@ -7,9 +7,12 @@ export type CellInput =
   /** The user's preferences as the host's web storage has them: language and theme follow them. */
   | { readonly kind: 'preferences'; readonly text: string }
   | { readonly kind: 'message'; readonly message: unknown }
+  /** Asks whether it still answers. */
+  | { readonly kind: 'call' }
 
 /** From the cell to its host, which believes none of it: the cell's file may speak. */
 export type CellOutput =
   | { readonly kind: 'answer'; readonly answer: unknown }
   | { readonly kind: 'failure'; readonly text: string }
+  | { readonly kind: 'here' }
   | { readonly kind: 'message'; readonly message: unknown }

@@ -21,6 +21,7 @@ const host: CellHost = {
 port.onmessage = ({ data }: MessageEvent<CellInput>) => {
   if (data.kind === 'order') void run(data.program, data.input)
   else if (data.kind === 'message') host.onMessage(data.message)
+  else if (data.kind === 'call') tell({ kind: 'here' })
   else hearPreferences(data.text)
 }
 parent.postMessage(CELL_GREETING, '*', [hostPort])
