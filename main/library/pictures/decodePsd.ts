@@ -41,11 +41,12 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   const colors = modeColors[colorMode]
   if (!data || !colors || (bits !== 8 && bits !== 16)) return null
   // Some programs write fewer planes than they say.
-  const planes = [document.channels ?? colors, colors].find((count) => findStrips(document, data, count))
-  const found = planes && findStrips(document, data, planes)
+  const found =
+    findStrips(document, data, document.channels ?? colors, colors + 1) ??
+    findStrips(document, data, colors, colors)
   if (!found) throw new Error('PSD 合成数据不完整')
   const { strips, ...layout } = found
-  const each = strips.length / planes
+  const each = layout.isPacked ? height : 1
   const color: Planes = {
     ...layout,
     width,
@@ -64,7 +65,7 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   if (isMissing(document, data, color)) throw new Error('PSD 合成数据不完整')
   // Inks are told by how much of the paper they leave.
   if (colorMode === CMYK) invert(data, color)
-  const isClear = planes > colors && hasTransparency(document, colors)
+  const isClear = opacity.strips.length > 0 && hasTransparency(document, colors)
   const tiff = packPlanes(data, isClear ? [color, opacity] : [color])
   const open = (page: number) => openPicture(tiff, { page, failOn: 'error' })
   const picture = scale(correctColors(open(0), await open(0).metadata()).toColourspace('srgb'))
@@ -72,27 +73,31 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   return cutOut(picture, scale(open(1).toColourspace('b-w')), document.rawCompositeDataInfo?.globalAlpha)
 }
 
-/** Where each row or plane lies, of all planes; null for data that is cut off. */
+/** Where the rows of the first planes lie, or these themselves; null for data that is cut off. */
 function findStrips(
   { width, height, bitsPerChannel = 8, rawCompositeDataInfo }: Psd,
   data: Uint8Array,
   planes: number,
+  wantedPlanes: number,
 ): Pick<Planes, 'isPacked' | 'stripRows' | 'strips'> | null {
   const view = Buffer.from(data.buffer, data.byteOffset, data.byteLength)
   const compression = data.length > 2 ? view.readUInt16BE() : -1
   if (compression !== 0 && compression !== 1) return null
   const isPacked = compression === 1
-  const count = isPacked ? planes * height : planes
+  const rows = isPacked ? height : 1
   const lengthBytes = isPacked ? (rawCompositeDataInfo?.large ? 4 : 2) : 0
-  let end = 2 + count * lengthBytes
+  let end = 2 + planes * rows * lengthBytes
   if (end > data.length) return null
-  const strips = Array.from({ length: count }, (_, index): readonly [number, number] => {
-    const start = end
-    end += isPacked
-      ? view.readUIntBE(2 + index * lengthBytes, lengthBytes)
-      : width * height * (bitsPerChannel / 8)
-    return [start, end - start]
-  })
+  const strips = Array.from(
+    { length: Math.min(planes, wantedPlanes) * rows },
+    (_, index): readonly [number, number] => {
+      const start = end
+      end += isPacked
+        ? view.readUIntBE(2 + index * lengthBytes, lengthBytes)
+        : width * height * (bitsPerChannel / 8)
+      return [start, end - start]
+    },
+  )
   return end > data.length ? null : { isPacked, stripRows: isPacked ? 1 : height, strips }
 }
 
