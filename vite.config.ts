@@ -5,7 +5,7 @@ import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** The page that every window shows, and that of the cells in it. */
+/** The page that every window shows. That of cells is built beside it, by the same rules. */
 export default defineConfig({
   root: folder('renderer/shell/entry'),
   publicDir: false,
@@ -18,9 +18,6 @@ export default defineConfig({
     // The files of an earlier build may still be in use; `buildApplication` removes them when they aren't.
     emptyOutDir: false,
     target: 'chrome120',
-    rolldownOptions: {
-      input: ['index.html', 'cell.html'].map((page) => folder(`renderer/shell/entry/${page}`)),
-    },
     // Pages load from this machine: a small file costs nothing, a longer script does.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
@@ -53,7 +50,7 @@ function buildEarlyScript(): Plugin {
       order: 'post',
       handler(_, bundle) {
         const page = bundle['index.html']
-        if (page?.type !== 'asset') throw new Error('The page is missing from the bundle.')
+        if (page?.type !== 'asset') return
         page.source = String(page.source).replace(address, `/${this.getFileName(file)}`)
       },
     },

@@ -282,12 +282,12 @@ function describeCellPolicy(site: string, isBuilt: boolean): string {
   return [
     'sandbox allow-scripts',
     "default-src 'none'",
-    // Pages in development begin with a script of their server's.
+    // Pages in development begin with a script of their server's, which speaks with that.
     `script-src ${site} 'wasm-unsafe-eval'${isBuilt ? '' : " 'unsafe-inline'"}`,
     `style-src ${site} 'unsafe-inline'`,
     `img-src ${site} blob: data:`,
     `font-src ${site} blob: data:`,
-    `connect-src ${site} blob: data:`,
+    `connect-src ${site} blob: data:${isBuilt ? '' : ' ws:'}`,
     'worker-src blob:',
     "base-uri 'none'",
     "form-action 'none'",
