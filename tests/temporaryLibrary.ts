@@ -53,6 +53,8 @@ export function describeFile(relativePath: string, text: string, minute = 0): Sc
     size: Buffer.byteLength(text),
     createdAt: time,
     modifiedAt: time,
+    diskNumber: null,
+    bornAt: null,
     contentHash: createHash('sha256').update(text).digest('hex'),
   }
 }

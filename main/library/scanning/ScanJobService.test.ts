@@ -214,26 +214,48 @@ test('an unchanged file is not read again; changed content is stored and waits f
   expect(await isStored('a.txt')).toBe(true)
 })
 
-test('files of equal size and time that change places are read again', async () => {
-  const time = new Date()
-  for (const path of ['a.txt', 'b.txt']) {
-    write(path)
-    utimesSync(inSpace(path), time, time)
-  }
-  await scan()
-  const hashes = () => ['a.txt', 'b.txt'].map((path) => fileAt(path)?.contentHash)
-  const [first, second] = hashes()
-  renameSync(inSpace('a.txt'), inSpace('c.txt'))
-  renameSync(inSpace('b.txt'), inSpace('a.txt'))
-  renameSync(inSpace('c.txt'), inSpace('b.txt'))
-  await scan()
-  expect(hashes()).toEqual([second, first])
-  expect(library.assetAt(project, 'a.txt').versions).toHaveLength(2)
-})
+/** As on a disk that keeps no times of birth and numbers its files anew each time it is plugged in. */
+const forgetIdentities = () =>
+  library.database.exec('UPDATE project_files SET born_at = NULL, disk_number = -rowid')
+
+test.each([
+  ['by what the disk says', () => {}],
+  ['by their content', forgetIdentities],
+])(
+  'files of equal size and time are known %s when they change places or are replaced',
+  async (_, prepare) => {
+    const time = new Date('2026-01-01')
+    const unpack = (path: string, content?: string) => {
+      write(path, content)
+      utimesSync(inSpace(path), time, time)
+    }
+    for (const name of ['left.txt', 'right.md', 'moved.md', 'gone.txt']) unpack(name)
+    await scan()
+    const describe = (path: string) => {
+      const { id, versions } = library.assetAt(project, path)
+      return { id, hashes: versions.map(({ contentHash }) => contentHash), fileId: fileAt(path)?.id }
+    }
+    const [left, right, moved] = ['left.txt', 'right.md', 'moved.md'].map(describe)
+    prepare()
+    renameSync(inSpace('left.txt'), inSpace('aside.txt'))
+    renameSync(inSpace('right.md'), inSpace('left.txt'))
+    renameSync(inSpace('aside.txt'), inSpace('right.md'))
+    renameSync(inSpace('moved.md'), inSpace('elsewhere.md'))
+    unpack('moved.md', 'new here')
+    rmSync(inSpace('gone.txt'))
+    // Many disks give it the number of the deleted one.
+    unpack('other.txt', 'all new.')
+    await scan()
+    expect(['right.md', 'left.txt', 'elsewhere.md'].map(describe)).toEqual([left, right, moved])
+    for (const path of ['moved.md', 'other.txt'])
+      expect(describe(path).hashes).toEqual([fileAt(path)?.contentHash])
+  },
+)
 
 test('a folder that another program renames keeps the versions of its files, also when a scan was cut short', async () => {
   write('old/a.txt', 'first')
-  write('old/b.txt')
+  // Two names of one file.
+  linkSync(inSpace('old/a.txt'), inSpace('old/b.txt'))
   write('stays.txt')
   await scan()
   write('old/a.txt', 'second')
@@ -306,6 +328,29 @@ test('files whose names others have taken keep their versions, and one that repl
     ['left.txt', ids.get('right-.txt'), 1],
     ['logo.txt', ids.get('logo.txt'), 2],
   ])
+})
+
+test('a file keeps its versions when it is renamed just after it was written here, or after it was gone for a while', async () => {
+  write('a.txt', 'first')
+  await scan()
+  write('a.txt', 'second')
+  await scan()
+  const { id, versions } = library.assetAt(project, 'a.txt')
+  const fileId = fileAt('a.txt')?.id
+  await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  renameSync(inSpace('a.txt'), inSpace('b.txt'))
+  write('b.txt', 'third')
+  await scan()
+  expect([library.assetAt(project, 'b.txt').id, fileAt('b.txt')?.id]).toEqual([id, fileId])
+
+  renameSync(inSpace('b.txt'), join(library.folder, 'c.txt'))
+  await scan()
+  expect(paths()).toEqual([])
+  renameSync(join(library.folder, 'c.txt'), inSpace('c.txt'))
+  await scan()
+  expect([library.assetAt(project, 'c.txt').id, fileAt('c.txt')?.id]).toEqual([id, fileId])
+  expect(library.assetAt(project, 'c.txt').versions.length).toBeGreaterThan(2)
 })
 
 test('a file that is deleted and made anew has its content stored too', async () => {

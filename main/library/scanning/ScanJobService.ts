@@ -205,7 +205,7 @@ export class ScanJobService {
           return this.#report(job, message, job.recorder.recordStamped(message))
         case 'thumbnailBatch':
           return this.#report(job, message, job.recorder.recordHashed(message))
-        case 'diskNumbers':
+        case 'places':
           return job.recorder.recordPlaces(message)
         case 'complete':
           return await this.#finish(job, message)

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
-import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import { type HashedFile, isSameFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
-import type { MovedFile, ScanWorkerMessage } from './scanMessages'
+import type { MovedFile, ReturnedFile, ScanWorkerMessage } from './scanMessages'
 
 /** Of a new space, so many files are told with the progress: a page need not read them. */
 const FIRST_SCREEN_FILES = 96
@@ -27,8 +28,8 @@ export class ScanRecorder {
   readonly #listedPaths = new Set<string>()
   /** Whose file has been followed to another place. */
   readonly #leftPaths = new Set<string>()
-  /** Known files that have changed: until they have been read again, people see what was known of them. */
-  readonly #changedFiles = new Map<string, ScannedFile>()
+  /** At places of known files: until they have been read again, people see what was known of them. */
+  readonly #filesAtKnownPlaces = new Map<string, ScannedFile>()
   /** New files of a space that is known: each may turn out to be a known one in another place. */
   readonly #arrivals = new Map<string, ScannedFile>()
 
@@ -36,7 +37,7 @@ export class ScanRecorder {
     this.#projectId = projectId
     this.#files = files
     this.#assetVersions = assetVersions
-    this.isFirstScan = files.isEmpty(projectId)
+    this.isFirstScan = files.isEmpty(projectId) && assetVersions.isEmpty(projectId)
   }
 
   recordKnown(files: readonly FileIndexEntry[]): void {
@@ -48,9 +49,9 @@ export class ScanRecorder {
     for (const file of files) {
       this.#listedPaths.add(file.relativePath)
       const known = this.#knownFiles.get(file.relativePath)
-      if (isUnchanged(file, known)) continue
-      if (known?.contentHash) this.#changedFiles.set(file.relativePath, file)
-      else if (this.isFirstScan || known) unhashed.push(file)
+      if (known?.contentHash) this.#filesAtKnownPlaces.set(file.relativePath, file)
+      else if (isUnchanged(file, known)) continue
+      else if (this.isFirstScan) unhashed.push(file)
       else this.#arrivals.set(file.relativePath, file)
     }
     if (unhashed.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, unhashed)
@@ -59,18 +60,27 @@ export class ScanRecorder {
   /** What is gone from the folder leaves the index at once: a renamed folder must not stand beside its successor. */
   *finishListing({
     movedFiles,
+    returnedFiles,
     unreadPaths,
-  }: Pick<ScanWorkerMessage & { type: 'indexComplete' }, 'movedFiles' | 'unreadPaths'>): Generator<void> {
-    for (let start = 0; start < movedFiles.length; start += MOVES_PER_STEP) {
-      this.#files.writeTogether(() => {
-        for (const file of movedFiles.slice(start, start + MOVES_PER_STEP)) this.#follow(file)
-      })
-      yield
+  }: Pick<
+    ScanWorkerMessage & { type: 'indexComplete' },
+    'movedFiles' | 'returnedFiles' | 'unreadPaths'
+  >): Generator<void> {
+    yield* this.#writeInSteps(movedFiles, (file) => this.#follow(file))
+    for (const path of this.#leftPaths) {
+      const newFile = this.#filesAtKnownPlaces.get(path)
+      if (!newFile || this.#find(path)) continue
+      this.#filesAtKnownPlaces.delete(path)
+      this.#knownFiles.delete(path)
+      this.#arrivals.set(path, newFile)
     }
+    yield* this.#writeInSteps(returnedFiles, (file) => this.#takeBack(file))
+    yield* this.#writeInSteps([...this.#arrivals.values()], (file) => this.#followWritten(file))
     // What has been imported or renamed to one of these places meanwhile has its record.
-    const arrivals = [...this.#arrivals.values()].filter(
-      ({ relativePath }) => !this.#files.getByRelativePath(this.#projectId, relativePath),
-    )
+    const arrivals = [...this.#arrivals.values()].filter((file) => {
+      const indexed = this.#find(file.relativePath)
+      return !indexed || isUnchanged(indexed, this.#knownFiles.get(file.relativePath))
+    })
     this.#arrivals.clear()
     for (let start = 0; start < arrivals.length; start += ARRIVALS_PER_STEP) {
       this.#files.upsertBatch(
@@ -121,8 +131,8 @@ export class ScanRecorder {
     }
   }
 
-  recordPlaces({ places }: ScanWorkerMessage & { type: 'diskNumbers' }): void {
-    this.#files.rememberDiskNumbers(this.#projectId, places)
+  recordPlaces({ places }: ScanWorkerMessage & { type: 'places' }): void {
+    this.#files.rememberIdentities(this.#projectId, places)
   }
 
   /** Most scans find nothing gone, and need not compare all assets with the index. */
@@ -133,30 +143,65 @@ export class ScanRecorder {
       : []
   }
 
+  #find(relativePath: string): ProjectFile | null {
+    return this.#files.getByRelativePath(this.#projectId, relativePath)
+  }
+
+  *#writeInSteps<Item>(items: readonly Item[], write: (item: Item) => void): Generator<void> {
+    for (let start = 0; start < items.length; start += MOVES_PER_STEP) {
+      this.#files.writeTogether(() => {
+        for (const item of items.slice(start, start + MOVES_PER_STEP)) write(item)
+      })
+      yield
+    }
+  }
+
   /** A file that another program has renamed keeps its versions, its notes and its place. */
   #follow({ sourcePath, targetPath }: MovedFile): void {
     const known = this.#knownFiles.get(sourcePath)
     if (!known) return
     // Either may have been renamed, replaced or thrown away here since the scan began.
-    const [source, target] = [sourcePath, targetPath].map((path) =>
-      this.#files.getByRelativePath(this.#projectId, path),
-    )
-    const isFree =
-      this.#leftPaths.has(targetPath) || this.#arrivals.has(targetPath) || !this.#listedPaths.has(targetPath)
-    if (!source || !isUnchanged(source, known) || !(target ? isUnchanged(target, known) : isFree)) return
+    const [source, target] = [this.#find(sourcePath), this.#find(targetPath)]
+    const isFree = target
+      ? isUnchanged(target, this.#knownFiles.get(targetPath))
+      : this.#leftPaths.has(targetPath) ||
+        this.#arrivals.has(targetPath) ||
+        !this.#listedPaths.has(targetPath)
+    if (!source || !isUnchanged(source, known) || !isFree) return
     this.#assetVersions.moveSourcePath(this.#projectId, sourcePath, targetPath)
     this.#leftPaths.add(sourcePath)
     const arrived = this.#arrivals.get(targetPath)
     this.#arrivals.delete(targetPath)
-    if (arrived && !isUnchanged(arrived, known)) this.#changedFiles.set(targetPath, arrived)
+    if (arrived) this.#filesAtKnownPlaces.set(targetPath, arrived)
     this.#knownFiles.set(targetPath, { ...known, relativePath: targetPath })
+  }
+
+  /** A file that was written here since the scan began, and then renamed: the scan could not know it. */
+  #followWritten(file: ScannedFile): void {
+    if (this.isFirstScan) return
+    for (const path of this.#files.findPathsOf(this.#projectId, file)) {
+      const known = this.#knownFiles.get(path)
+      // Another name of the same file is another file.
+      if (path === file.relativePath || (known && isSameFile(known, file)) || this.#find(file.relativePath))
+        continue
+      this.#assetVersions.moveSourcePath(this.#projectId, path, file.relativePath)
+    }
+  }
+
+  /** So does one that was gone for a while. */
+  #takeBack({ sourceId, relativePath }: ReturnedFile): void {
+    const file = this.#arrivals.get(relativePath)
+    if (!file || this.#find(relativePath)) return
+    const fileId = this.#assetVersions.takeBackSource(this.#projectId, sourceId, relativePath)
+    const isFree = fileId && !this.#files.getById(this.#projectId, fileId)
+    this.#files.upsertBatch(this.#projectId, this.#scanToken, [isFree ? { ...file, id: fileId } : file])
   }
 
   /** Known files take the size and time of the listing, unless they have been replaced or renamed since. */
   #recordReadAgain(files: readonly { readonly relativePath: string }[]): void {
-    const read = files.flatMap(({ relativePath }) => this.#changedFiles.get(relativePath) ?? [])
+    const read = files.flatMap(({ relativePath }) => this.#filesAtKnownPlaces.get(relativePath) ?? [])
     const current = read.filter(({ relativePath }) => {
-      const indexed = this.#files.getByRelativePath(this.#projectId, relativePath)
+      const indexed = this.#find(relativePath)
       return indexed && isUnchanged(indexed, this.#knownFiles.get(relativePath))
     })
     if (current.length > 0) this.#files.upsertBatch(this.#projectId, this.#scanToken, current)

@@ -7,7 +7,7 @@ import {
 import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import { type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import { type HashedFile, isOtherFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
@@ -99,7 +99,8 @@ async function confirmHash(
   content: Pick<HashedFile, 'contentHash' | 'width' | 'height'>,
 ): Promise<HashedFile> {
   const { relativePath, size, modifiedAt } = file
-  if (!isUnchanged(readScannedFile(rootPath, relativePath, file.name), file)) {
+  const current = readScannedFile(rootPath, relativePath, file.name)
+  if (!isUnchanged(current, file) || isOtherFile(current, file)) {
     throw new Error(`Changed while it was read: ${relativePath}`)
   }
   const earlierHash = known?.contentHash ?? known?.assetContentHash

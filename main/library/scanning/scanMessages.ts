@@ -1,6 +1,6 @@
 import type { ScanJobSummary } from '../../../contracts/spaces/scanRecords'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import type { FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
+import type { DiskIdentity, DiskState, FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
 import type { PictureTask } from '../pictures/pictureWorker'
 import type { Stamp } from '../pictures/readStamp'
 
@@ -28,16 +28,28 @@ export type PictureAnswer = { readonly number: number } & (
   | { readonly failure: string; readonly isLasting: boolean }
 )
 
-/** Where a disk keeps a file. */
-export interface FilePlace {
+/** By what the disk knows the file at a path. */
+export interface FilePlace extends DiskIdentity {
   readonly relativePath: string
-  readonly diskNumber: string
+}
+
+/** What was known last of a file that is gone. Its asset stays. */
+export interface LostFile extends DiskState {
+  readonly sourceId: string
+  readonly relativePath: string
+  readonly contentHash: string
 }
 
 /** A file that another program has renamed or moved inside its space. */
 export interface MovedFile {
   readonly sourcePath: string
   readonly targetPath: string
+}
+
+/** A lost file that has come back, there or elsewhere. */
+export interface ReturnedFile {
+  readonly sourceId: string
+  readonly relativePath: string
 }
 
 /** A file whose picture could not be drawn. */
@@ -73,6 +85,7 @@ export type ScanWorkerMessage =
       /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
       readonly movedFiles: readonly MovedFile[]
+      readonly returnedFiles: readonly ReturnedFile[]
       readonly counts: ListingCounts & HashCounts
     }
   | {
@@ -81,7 +94,7 @@ export type ScanWorkerMessage =
       readonly unreadableFiles: readonly UnreadableFile[]
       readonly counts: HashCounts
     }
-  | { readonly type: 'diskNumbers'; readonly places: readonly FilePlace[] }
+  | { readonly type: 'places'; readonly places: readonly FilePlace[] }
   /** `hasStraySources`: whether assets are left from before whose files are gone. */
   | { readonly type: 'complete'; readonly hasStraySources: boolean }
   | { readonly type: 'error'; readonly error: string }

@@ -1,3 +1,4 @@
+import { basename } from 'node:path/posix'
 import type {
   DesktopAsset,
   ProjectAssetPageRequest,
@@ -61,6 +62,11 @@ export class AssetVersionRepository {
     )()
   }
 
+  /** Whether the space has never had a file. */
+  isEmpty(projectId: string): boolean {
+    return this.#statements.findAnySource.get(projectId) === undefined
+  }
+
   /** Of the files at these paths; one that has not been hashed has none yet. */
   listByPaths(projectId: string, relativePaths: readonly string[]): DesktopAsset[] {
     const ids = relativePaths.flatMap(
@@ -120,6 +126,20 @@ export class AssetVersionRepository {
     return this.#database.transaction(() =>
       moveSourcePath(this.#statements, projectId, sourcePath, targetPath),
     )()
+  }
+
+  /** Follows a lost file that has come back, perhaps elsewhere; answers the identifier that it had in the index. */
+  takeBackSource(projectId: string, sourceId: string, relativePath: string): string | null {
+    return this.#database.transaction(() => {
+      const now = new Date().toISOString()
+      const place = { id: sourceId, relativePath, normalizedPath: normalizedPath(relativePath), now }
+      const lost = this.#statements.findLostSource.get(projectId, sourceId)
+      if (!lost) return null
+      // It counts as present once it has been read.
+      this.#statements.setSourcePath.run(place)
+      this.#statements.setTitle.run({ assetId: lost.assetId, title: basename(relativePath), now })
+      return lost.fileId
+    })()
   }
 
   /** Follows a file that was thrown away: its asset stays, with all versions. */

@@ -103,6 +103,10 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findSource: database.prepare<[string, string], SourceRow>(`
       ${selectSource} WHERE project_id = ? AND normalized_path = ?
       ORDER BY state DESC, last_seen_at DESC LIMIT 1`),
+    findAnySource: database.prepare<[string]>('SELECT 1 FROM asset_sources WHERE project_id = ? LIMIT 1'),
+    findLostSource: database.prepare<[string, string], { assetId: string; fileId: string | null }>(`
+      SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources
+      WHERE project_id = ? AND id = ? AND state = 'missing'`),
     findSourceState: database.prepare<[string], SourceState>(`
       SELECT content_hash AS contentHash, iif(state = 'missing', (
         SELECT detected_at FROM change_candidates
