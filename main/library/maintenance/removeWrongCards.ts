@@ -13,13 +13,15 @@ import { findContent } from './findContent'
 const PHOTOSHOP = PROJECT_ASSET_MIME_TYPES['.psd']
 /** Of the pictures that earlier builds drew in other colours than they have: all documents, and few of the others. */
 const DOUBTFUL_TYPES = [PHOTOSHOP, PROJECT_ASSET_MIME_TYPES['.png'], PROJECT_ASSET_MIME_TYPES['.tif']]
-const FILES_AT_ONCE = 16
+/** Few, since people are waiting for other pictures. */
+const FILES_AT_ONCE = 4
 
 /** Removes the cards that earlier builds drew in wrong colours: whoever needs one has it drawn again. */
 export async function removeWrongCards(
   cleaning: Cleaning,
   references: ContentReferences,
   { database, thumbnailCacheRoot, contentStoreBaseRoot }: ContentStores,
+  drawnBefore: number,
 ): Promise<void> {
   const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
   const variants = Object.keys(THUMBNAIL_SIZES) as ThumbnailVariant[]
@@ -31,7 +33,7 @@ export async function removeWrongCards(
       ...variants.map((variant) => getThumbnailPath(thumbnailCacheRoot, hash, variant)),
       getEditorImagePath(thumbnailCacheRoot, hash),
     ]
-    const isDrawn = (await Promise.all(drawn.map(isEarlier))).some(Boolean)
+    const isDrawn = (await Promise.all(drawn.map(readTime))).some((time) => time < drawnBefore)
     if (!isDrawn || !cleaning.shouldContinue()) return
     const path = await findContent(references, storeRoot, hash)
     // What can't be read again keeps its card.
@@ -45,8 +47,7 @@ export async function removeWrongCards(
   }
 }
 
-/** Those that this build has drawn since it started are right. */
-async function isEarlier(path: string): Promise<boolean> {
+async function readTime(path: string): Promise<number> {
   const stats = await lstat(path).catch(() => null)
-  return stats !== null && stats.mtimeMs < performance.timeOrigin
+  return stats?.mtimeMs ?? Number.POSITIVE_INFINITY
 }

@@ -142,7 +142,8 @@ it('runs once a week, and again after a run that was stopped', async () => {
   const unused = getContentBlobPath(sharedStore, hashText('unused'))
   writeAged(unused, 'bytes', DAY)
   await runStorageMaintenance({ ...stores, shouldContinue: () => false })
-  expect([existsSync(unused), existsSync(markerPath)]).toEqual([true, false])
+  const hasEnded = () => JSON.parse(readFileSync(markerPath, 'utf8')).completedAt !== undefined
+  expect([existsSync(unused), hasEnded()]).toEqual([true, false])
 
   // At the end of the application the database goes while a run is under way.
   let steps = 3
@@ -151,7 +152,7 @@ it('runs once a week, and again after a run that was stopped', async () => {
     return steps >= 0
   }
   await runStorageMaintenance({ ...stores, shouldContinue })
-  expect(existsSync(markerPath)).toBe(false)
+  expect(hasEnded()).toBe(false)
 })
 
 it('clears at once what a killed run left in the folders of users', async () => {

@@ -42,7 +42,7 @@ export async function runStorageMaintenance(
   const { userDataPath, appDataPath, database, thumbnailCacheRoot, contentStoreBaseRoot, logger } = parameters
   const cleaning = new Cleaning(parameters.shouldContinue)
   const markerPath = join(userDataPath, MAINTENANCE_MARKER)
-  const completedAt = await readMarker(markerPath)
+  const { completedAt, startedAt } = await readMarker(markerPath)
   const isSkipped = completedAt !== null && Date.now() - completedAt < MAINTENANCE_INTERVAL_MS
   const report = (cleanedLegacyRoots: string[], runtimeCacheCleared: boolean): StorageMaintenanceReport => {
     const { removedFiles, removedBytes } = cleaning
@@ -56,9 +56,10 @@ export async function runStorageMaintenance(
 
   const runtimeCacheCleared = completedAt === null && (await clearRuntimeCache(parameters))
   try {
+    // The first run may take several starts.
+    if (completedAt === null) await writeMarker(markerPath, { startedAt })
     const references = readContentReferences(database)
     await cleanThumbnailCache(cleaning, references, thumbnailCacheRoot)
-    if (completedAt === null) await removeWrongCards(cleaning, references, parameters)
     await cleanWorkFolders(cleaning, references, contentStoreBaseRoot, true)
     await cleanSharedContentStore(cleaning, references, contentStoreBaseRoot)
     await cleanAbandonedCopies(
@@ -67,7 +68,8 @@ export async function runStorageMaintenance(
       parameters.hasCrashed ? performance.timeOrigin : undefined,
     )
     const cleanedRoots = await cleanEarlierData(cleaning, appDataPath, userDataPath, logger)
-    if (cleaning.shouldContinue()) await writeMarker(markerPath)
+    if (completedAt === null) await removeWrongCards(cleaning, references, parameters, startedAt)
+    if (cleaning.shouldContinue()) await writeMarker(markerPath, { startedAt, completedAt: Date.now() })
     return report(cleanedRoots, runtimeCacheCleared)
   } catch (error) {
     // Whoever stops a run closes the database next, which ends it here.
@@ -90,18 +92,24 @@ async function clearRuntimeCache({
   }
 }
 
-/** When the last complete run ended, in milliseconds; null without a marker of this version. */
-async function readMarker(path: string): Promise<number | null> {
+/** In milliseconds. */
+interface Marker {
+  /** When this version of the maintenance was first begun. */
+  readonly startedAt: number
+  /** When the last complete run ended; null before there was one. */
+  readonly completedAt: number | null
+}
+
+async function readMarker(path: string): Promise<Marker> {
+  const unknown = { startedAt: performance.timeOrigin, completedAt: null }
   try {
-    const marker = JSON.parse(await readFile(path, 'utf8'))
-    const isValid = marker?.version === STORAGE_MAINTENANCE_VERSION && typeof marker.completedAt === 'number'
-    return isValid ? marker.completedAt : null
+    const { version, ...marker } = JSON.parse(await readFile(path, 'utf8'))
+    return version === STORAGE_MAINTENANCE_VERSION ? { ...unknown, ...marker } : unknown
   } catch {
-    return null
+    return unknown
   }
 }
 
-function writeMarker(path: string): Promise<void> {
-  const marker = { version: STORAGE_MAINTENANCE_VERSION, completedAt: Date.now() }
-  return writeFile(path, JSON.stringify(marker), { mode: 0o600 })
+function writeMarker(path: string, marker: Partial<Marker>): Promise<void> {
+  return writeFile(path, JSON.stringify({ version: STORAGE_MAINTENANCE_VERSION, ...marker }), { mode: 0o600 })
 }
