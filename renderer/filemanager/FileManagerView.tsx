@@ -32,7 +32,8 @@ import { EmbeddedPreview, openPreview } from './preview/EmbeddedPreview'
 import { leaveSpace, resetForSpace } from './resetForSpace'
 import { BackToTop } from './scrolling/BackToTop'
 import { Scrollbar } from './scrolling/Scrollbar'
-import { enterFiles, useFileKeys, useFirstFocus, usePendingFocus } from './selection/keyboardFocus'
+import { useGalleryKeys } from './selection/galleryKeys'
+import { enterFiles, useFirstFocus, usePendingFocus } from './selection/keyboardFocus'
 import { Marquee, startMarquee } from './selection/Marquee'
 import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
@@ -79,8 +80,8 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
   useEffect(() => {
     if (!host.scanning) thumbnailPool.tryFailedAgain()
   }, [host.scanning, scanId])
-  useFileKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
-  usePendingFocus({ viewport, currentEntries: shownEntries })
+  useGalleryKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
+  usePendingFocus(viewport, shownEntries)
   useFirstFocus(shownEntries, isOpenedByKey)
   useColorScan(host)
 

@@ -1,9 +1,31 @@
+import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { findItem, listItems, readItemId } from './pointerTarget'
+
 export type NavigationDirection = 'left' | 'right' | 'up' | 'down'
 
 /** A pixel out of view counts as much as so many on the way. */
 const HIDDEN_WEIGHT = 100
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
+
+/**
+ * The file that an arrow key leads to. Where nothing lies in its direction, the order of the files leads on: from the
+ * end of a row to the next.
+ */
+export function findNextFileId(
+  viewport: HTMLElement,
+  entries: readonly OrganizeEntry[],
+  elementId: string,
+  direction: NavigationDirection,
+): string | null | undefined {
+  // Not drawn while it is out of view, or on its way back.
+  const current = findItem(viewport, elementId)
+  const button = current && getDirectionalFileManagerButton(current, listItems(viewport), direction)
+  if (button) return readItemId(button)
+  const index = entries.findIndex(({ item }) => item.id === elementId)
+  const step = direction === 'left' || direction === 'up' ? -1 : 1
+  return index < 0 ? undefined : entries[index + step]?.item.id
+}
 
 /** The item button that lies next to the current one on screen. */
 export function getDirectionalFileManagerButton(
