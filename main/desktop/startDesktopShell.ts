@@ -107,6 +107,8 @@ class EngineShell implements DesktopShell {
       connect: (windowId, socket) => {
         const window = this.windows.get(windowId)
         if (!window) return socket.close()
+        // A page that is loaded anew has lost its frames.
+        this.cells.closeAllOf(window.page)
         window.page.connect(socket)
         window.page.send(shellChannels.menuKeys, listMenuKeys(this.menu))
         if (window.isVisible()) window.page.send(shellChannels.shown)

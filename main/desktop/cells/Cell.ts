@@ -63,11 +63,12 @@ export class Cell {
     return this.passed > LONGEST_PAUSE && this.worked < this.passed / 2
   }
 
-  /** Takes the milliseconds since the last look, and those that its process has worked in its life. */
-  countWork(passed: number, worked: number): void {
-    this.workedBefore ??= worked
+  /** Takes the milliseconds since the last look, and those that its process has worked in its life, where known. */
+  countWork(passed: number, worked: number | undefined): void {
     // What it waits for isn't its fault.
     if (this.answers === 0) this.passed += passed
+    if (worked === undefined) return
+    this.workedBefore ??= worked
     this.worked = worked - this.workedBefore
   }
 

@@ -72,7 +72,8 @@ export class CellGuard {
       const times = await readWorkTimes(this.browser).catch(() => null)
       for (const cell of working) {
         const id = cell.processId
-        cell.countWork(LOOK_MILLISECONDS, 1000 * (times?.get(id ?? 0) ?? 0))
+        const seconds = id && times?.get(id)
+        cell.countWork(LOOK_MILLISECONDS, seconds ? 1000 * seconds : undefined)
         if (cell.isTooSlow) this.cells.tellEnd(cell, 'too-slow')
         else if (id && (await readSize(id)) > MOST_BYTES) this.cells.tellEnd(cell, 'too-large')
       }
