@@ -3,7 +3,7 @@ import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import type { ElementActions } from '../canvascore/actions/elementActions'
 import type { DroppedFile } from '../canvascore/importing/readDroppedFiles'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
-import type { ShowMessage } from '../shell/kit/MessageToasts'
+import type { ShowMessage } from '../shell/messages/showMessage'
 import type { ConflictAction, ImportState, ReportImport } from './importing/ImportState'
 
 /** All that the view of an open space asks of its host. */

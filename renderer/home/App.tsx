@@ -6,9 +6,10 @@ import { createDesktopFileElements } from '../canvascore/projection/createDeskto
 import { FileManagerView } from '../filemanager/FileManagerView'
 import type { FileManagerViewProps } from '../filemanager/FileManagerViewProps'
 import { desktopApi } from '../shell/desktopApi'
-import { MessageToasts } from '../shell/kit/MessageToasts'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
+import { MessageToasts } from '../shell/messages/MessageToasts'
+import { showMessage } from '../shell/messages/showMessage'
 import { SettingsOpener } from '../shell/settings/SettingsOpener'
 import { useStore } from '../shell/store/createStore'
 import { appStore, isOpenSpace } from './appStore'
@@ -18,7 +19,6 @@ import { dropSnapshots } from './data/spaceSnapshots'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { answerConflicts, cancelImport, chooseForConflict, importFiles } from './importing/importFiles'
 import { loadAtStart } from './loadAtStart'
-import { closeMessage, showMessage } from './messages/showMessage'
 import { followScans } from './scanning/scanProgress'
 import { createProject } from './spaces/createProject'
 import { DeleteProjectDialog } from './spaces/DeleteProjectDialog'
@@ -55,7 +55,7 @@ export function App({ SpaceView = FileManagerView }: AppProps) {
   return (
     <>
       {activeProject ? <OpenSpace project={activeProject} SpaceView={SpaceView} /> : <HomeScreen />}
-      <Messages />
+      <MessageToasts />
       <UpdateDialog />
       <DeleteProjectDialog />
       <SettingsOpener />
@@ -123,11 +123,6 @@ function OpenSpace({ project, SpaceView }: OpenSpaceProps) {
 /** Most folders are counted before anybody could read so. */
 function isCounting({ phase, countedFileCount }: ScanJobSummary): boolean {
   return phase === 'counting' && countedFileCount > 0
-}
-
-function Messages() {
-  const messages = useStore(appStore, (state) => state.messages)
-  return <MessageToasts messages={messages} onClose={closeMessage} />
 }
 
 function UpdateDialog() {

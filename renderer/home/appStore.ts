@@ -5,7 +5,6 @@ import type { ProjectFile } from '../../contracts/spaces/fileIndexRecords'
 import type { ScanJobSummary } from '../../contracts/spaces/scanRecords'
 import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import type { ImportState } from '../filemanager/importing/ImportState'
-import type { AppMessage } from '../shell/kit/MessageToasts'
 import { createStore } from '../shell/store/createStore'
 
 /** Everything that the main window knows. Functions in this folder change it, views read it. */
@@ -14,7 +13,6 @@ export interface AppState {
   readonly status: AppStatus | null
   readonly updateState: AppUpdateState | null
   readonly isUpdateOpen: boolean
-  readonly messages: readonly AppMessage[]
 
   /** The one created or bound to its folder last comes first. */
   readonly projects: readonly LocalProject[]
@@ -60,7 +58,6 @@ export const appStore = createStore<AppState>({
   status: null,
   updateState: null,
   isUpdateOpen: false,
-  messages: [],
   projects: [],
   projectsLoaded: false,
   isCreating: false,

@@ -1,8 +1,8 @@
 import { restoreAssetNotes } from '../canvascore/notes/assetNotes'
 import { desktopApi } from '../shell/desktopApi'
+import { showError, showMessage } from '../shell/messages/showMessage'
 import { appStore } from './appStore'
 import { FIRST_CARDS, readProjectPreviews } from './homescreen/previewFiles'
-import { showError, showMessage } from './messages/showMessage'
 
 /** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
 export async function loadAtStart(): Promise<void> {

@@ -2,7 +2,7 @@ import type { ImageAppInfo } from '../../contracts/assets/fileActionRecords'
 import type { ElementActions } from '../canvascore/actions/elementActions'
 import type { CanvasEdge } from '../canvascore/model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../canvascore/model/canvasElement'
-import type { ShowMessage } from '../shell/kit/MessageToasts'
+import type { ShowMessage } from '../shell/messages/showMessage'
 import type { PreviewOpenOrigin } from './PreviewOpenOrigin'
 
 /** All that the preview asks of its host, which owns the shown file and its neighbours. */

@@ -3,6 +3,7 @@ import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { useLatest } from '../../shell/kit/useLatest'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { useStore } from '../../shell/store/createStore'
 import { openProjectCanvas, type ProjectCanvas, projectCanvas } from './projectCanvas'
 
@@ -16,7 +17,7 @@ export interface ProjectCanvasHost {
   /** Only the first files have been read so far. */
   readonly directoryPending?: boolean
   readonly scanning: boolean
-  onStatus(text: string, tone?: 'info' | 'error'): void
+  readonly onStatus: ShowMessage
   onOpenProject?(projectId: string): void
 }
 

@@ -1,13 +1,14 @@
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import type { CanvasImageElement } from '../model/canvasElement'
 import type { RecordChange } from '../projection/recordChange'
 
 /** What the window does when a space's files have been acted on. */
 export interface ElementActionsHost {
   /** Shows a short message, already in the user's language. */
-  showMessage(text: string): void
+  readonly showMessage: ShowMessage
   /** Brings what the window shows of the space up to date. */
   changeRecords(projectId: string, change: RecordChange): Promise<void>
 }

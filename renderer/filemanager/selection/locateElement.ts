@@ -5,6 +5,7 @@ import {
   UNGROUPED_FOLDER_PATH,
 } from '../../canvascore/organize/organizeEntry'
 import { t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { changeFilters } from '../entries/filters'
 import { fileManagerStore } from '../fileManagerStore'
 import { focusFile } from './keyboardFocus'
@@ -13,7 +14,7 @@ import { focusFile } from './keyboardFocus'
 export function locateElement(
   element: CanvasImageElement,
   currentEntries: readonly OrganizeEntry[],
-  onStatus: (text: string) => void,
+  onStatus: ShowMessage,
 ): void {
   fileManagerStore.setState({ locatedElementId: element.id })
   if (fileManagerStore.getState().hiddenElementIds.has(element.id)) {

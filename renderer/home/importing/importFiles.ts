@@ -9,8 +9,8 @@ import type { ConflictAction, ImportState, ReportImport } from '../../filemanage
 import { beginWork } from '../../shell/beginWork'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
+import { showMessage } from '../../shell/messages/showMessage'
 import { appStore } from '../appStore'
-import { showMessage } from '../messages/showMessage'
 import { importProjectFiles } from './importProjectFiles'
 
 /** Reports come for each batch, and with many small ones the view would do nothing else. */

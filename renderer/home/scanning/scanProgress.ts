@@ -3,12 +3,12 @@ import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanva
 import { desktopApi } from '../../shell/desktopApi'
 import { formatCount } from '../../shell/language/countText'
 import { t } from '../../shell/language/t'
+import { showMessage } from '../../shell/messages/showMessage'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots, renewSnapshots } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
-import { showMessage } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
 /** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */

@@ -1,7 +1,7 @@
 import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
+import { closeError, showError } from '../../shell/messages/showMessage'
 import { appStore, isOpenSpace, showScan } from '../appStore'
-import { closeError, showError } from '../messages/showMessage'
 
 const UNREADABLE = '目录暂时无法读取，请确认目录仍在原位置'
 

@@ -1,9 +1,9 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
+import { createErrorNotice } from '../../shell/messages/showMessage'
 import { appStore, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { abortOtherReads } from '../data/spaceSnapshots'
-import { createErrorNotice } from '../messages/showMessage'
 import { hasBeenScanned, startScan } from '../scanning/startScan'
 import { beginOpening, showSpace } from './openProject'
 

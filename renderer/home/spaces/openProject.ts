@@ -2,6 +2,7 @@ import type { MessageKey } from '../../../contracts/language/english'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { isDesktopFileProjectionPrepared } from '../../canvascore/projection/prepareDesktopFileElements'
+import { showError } from '../../shell/messages/showMessage'
 import { type AppState, appStore, isOpenSpace, NO_OPEN_SPACE, setFileCount, showScan } from '../appStore'
 import {
   describeReadFailure,
@@ -19,7 +20,6 @@ import {
   requestProjectInitialFiles,
 } from '../data/spaceSnapshots'
 import { readProjectPreviews } from '../homescreen/previewFiles'
-import { showError } from '../messages/showMessage'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 
 let latestRequest = 0

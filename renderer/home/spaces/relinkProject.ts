@@ -2,10 +2,10 @@ import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
+import { createErrorNotice } from '../../shell/messages/showMessage'
 import { appStore, isOpenSpace, showScan } from '../appStore'
 import { loadProjectData } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
-import { createErrorNotice } from '../messages/showMessage'
 import { startScan } from '../scanning/startScan'
 
 /** Of where a space's folder is. */

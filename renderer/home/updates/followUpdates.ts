@@ -1,7 +1,7 @@
 import type { AppUpdateState } from '../../../contracts/application/updateRecords'
 import { desktopApi } from '../../shell/desktopApi'
+import { showError } from '../../shell/messages/showMessage'
 import { appStore } from '../appStore'
-import { showError } from '../messages/showMessage'
 
 export function hasUpdate(state: AppUpdateState | null): boolean {
   return state !== null && ['available', 'downloading', 'downloaded'].includes(state.status)

@@ -1,6 +1,7 @@
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import type { PreviewContentKind } from '../content/previewStrategy'
 import type { VersionControls } from '../versions/VersionControls'
 
@@ -26,5 +27,5 @@ export interface PreviewSidebarProps {
   /** Fails with a text for the user. */
   onRevealInFolder(): Promise<void>
   onSelectRelated?(elementId: string): void
-  onStatus(text: string, tone?: 'info' | 'error'): void
+  readonly onStatus: ShowMessage
 }

@@ -6,6 +6,7 @@ import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { useLatest } from '../../shell/kit/useLatest'
 import { localizeSystemText, t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import './AssetVersionPanel.css'
 import { CompareVersionsDialog } from './CompareVersionsDialog'
 import { EditVersionNoteDialog } from './EditVersionNoteDialog'
@@ -15,7 +16,7 @@ import type { VersionControls } from './VersionControls'
 
 export interface AssetVersionPanelProps extends VersionControls {
   readonly element: CanvasImageElement
-  onStatus(text: string): void
+  readonly onStatus: ShowMessage
 }
 
 interface OpenDialog {

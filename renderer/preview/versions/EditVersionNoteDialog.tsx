@@ -4,6 +4,7 @@ import { GlassButton } from '../../shell/kit/GlassButton'
 import { Modal } from '../../shell/kit/Modal'
 import { t } from '../../shell/language/t'
 import { formatVersionTime } from '../../shell/language/timeText'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { VersionNoteField } from './VersionNoteField'
 import { persistedVersionNote, versionOriginLabel, versionUserNote } from './versionTexts'
 import './versionDialogs.css'
@@ -12,7 +13,7 @@ export interface EditVersionNoteDialogProps {
   /** Without one, the dialog is closed. */
   readonly version: CanvasAssetVersion | undefined
   onSave(versionId: string, note: string): Promise<void>
-  onStatus(text: string): void
+  readonly onStatus: ShowMessage
   onClose(): void
 }
 

@@ -2,21 +2,16 @@ import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { createElementActions } from '../../canvascore/actions/elementActions'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { GlassButton } from '../../shell/kit/GlassButton'
-import { MessageToasts } from '../../shell/kit/MessageToasts'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { localizeSystemText, t } from '../../shell/language/t'
+import { MessageToasts } from '../../shell/messages/MessageToasts'
+import { showMessage } from '../../shell/messages/showMessage'
 import { useStore } from '../../shell/store/createStore'
 import { usePreviewHost } from '../hosting/usePreviewHost'
 import { ImagePreviewOverlay } from '../ImagePreviewOverlay'
 import { TrashDialog } from '../trash/TrashDialog'
 import './PreviewWindowApp.css'
-import {
-  closeMessage,
-  hideWindow,
-  requestClose,
-  showMessage,
-  startPreviewWindow,
-} from './previewWindowActions'
+import { hideWindow, requestClose, startPreviewWindow } from './previewWindowActions'
 import { previewWindowStore } from './previewWindowStore'
 import { changeRecords, getElements, reportShownElement } from './spaceFiles'
 
@@ -59,7 +54,7 @@ export function PreviewWindowApp({ projectId, initialElementId }: PreviewWindowA
         />
       )}
       <TrashDialog />
-      <MessageToasts messages={state.messages} onClose={closeMessage} />
+      <MessageToasts />
     </>
   )
 }

@@ -1,6 +1,5 @@
 import type { PreviewWindowOpenEvent } from '../../../contracts/application/windowRecords'
 import { desktopApi } from '../../shell/desktopApi'
-import { type AppMessage, addMessage, type ShowMessage } from '../../shell/kit/MessageToasts'
 import { previewStore } from '../previewStore'
 import { cancelDelete } from '../trash/deleteFiles'
 import { previewWindowStore } from './previewWindowStore'
@@ -13,13 +12,6 @@ const LONGEST_EXIT = 240
 const LONGEST_HEAD_START = 1500
 
 let exit: ReturnType<typeof setTimeout> | undefined
-
-export const showMessage: ShowMessage = (text, tone = 'info', attempt) =>
-  previewWindowStore.setState(({ messages }) => ({ messages: addMessage(messages, { text, tone, attempt }) }))
-
-export function closeMessage(message: AppMessage): void {
-  previewWindowStore.setState(({ messages }) => ({ messages: messages.filter((shown) => shown !== message) }))
-}
 
 /** Fills the window and keeps it up to date. Answers the function that ends this. */
 export function startPreviewWindow(projectId: string, elementId: string): () => void {

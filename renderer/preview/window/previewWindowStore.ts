@@ -1,5 +1,4 @@
 import type { SpaceRecords } from '../../canvascore/projection/recordChange'
-import type { AppMessage } from '../../shell/kit/MessageToasts'
 import { createStore } from '../../shell/store/createStore'
 
 /** What a preview window knows of its space. `previewStore` holds the file that it shows. */
@@ -10,7 +9,6 @@ export interface PreviewWindowState extends SpaceRecords {
   /** Nothing has been read yet. */
   readonly isLoading: boolean
   readonly error: string
-  readonly messages: readonly AppMessage[]
   readonly sourceDirectory: string | undefined
 }
 
@@ -21,6 +19,5 @@ export const previewWindowStore = createStore<PreviewWindowState>({
   files: [],
   assets: [],
   error: '',
-  messages: [],
   sourceDirectory: undefined,
 })

@@ -7,11 +7,11 @@ import type {
 } from '../../canvascore/organize/sortPreference'
 import { SORT_OPTIONS } from '../../filemanager/viewOptions'
 import { t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { workspaceStore } from '../workspaceStore'
 import { readLatestView, readScopedImages, showView } from './showView'
 
 type Preference = Required<CanvasSortPreference>
-type ShowStatus = (text: string) => void
 
 /** In the order of the menu. */
 export const GROUP_LABELS: Readonly<Record<CanvasGroupKey, MessageKey>> = {
@@ -22,52 +22,52 @@ export const GROUP_LABELS: Readonly<Record<CanvasGroupKey, MessageKey>> = {
 }
 
 /** The present order turns round; another one begins at its start. */
-export function applySort(key: CanvasSortKey, showStatus: ShowStatus): Promise<void> {
+export function applySort(key: CanvasSortKey, showMessage: ShowMessage): Promise<void> {
   const { arrangement } = readLatestView()
   const isTurned = arrangement.key === key && arrangement.direction === 'asc'
-  return applyOrganize({ key, direction: isTurned ? 'desc' : 'asc' }, showStatus)
+  return applyOrganize({ key, direction: isTurned ? 'desc' : 'asc' }, showMessage)
 }
 
 /** Orders and groups the open folder, or the whole space, in another way. */
 export async function applyOrganize(
   change: Partial<Pick<Preference, 'key' | 'direction' | 'groupKey'>>,
-  showStatus: ShowStatus,
+  showMessage: ShowMessage,
 ): Promise<void> {
   const count = readScopedImages().length
   const { activeFolderPath } = canvasDocument.getState()
   if (count === 0) {
-    showStatus(t(activeFolderPath === null ? '当前空间没有可排序的文件' : '当前文件夹没有可排序的文件'))
+    showMessage(t(activeFolderPath === null ? '当前空间没有可排序的文件' : '当前文件夹没有可排序的文件'))
     return
   }
   const arrangement = await arrange(change)
   if (!arrangement) return
   selectElements([])
-  showStatus(describeOrder(arrangement, count))
+  showMessage(describeOrder(arrangement, count))
 }
 
 /** Shows pictures in another shape or size. */
 export async function applyImageLayout(
   change: Partial<Pick<Preference, 'layoutMode' | 'layoutSize'>>,
-  showStatus: ShowStatus,
+  showMessage: ShowMessage,
 ): Promise<void> {
   workspaceStore.setState({ openMenu: null })
   const { layoutMode, layoutSize } = readLatestView().arrangement
   const { layoutMode: mode = layoutMode, layoutSize: size = layoutSize } = change
   if (mode === layoutMode && size === layoutSize) return
-  if (readScopedImages().length === 0) showStatus(t('当前没有图片资产'))
+  if (readScopedImages().length === 0) showMessage(t('当前没有图片资产'))
   await arrange(change)
 }
 
 /** Puts everything back in order after it was moved by hand. */
-export async function organizeFolderLayout(showStatus: ShowStatus): Promise<void> {
+export async function organizeFolderLayout(showMessage: ShowMessage): Promise<void> {
   const count = readScopedImages().length
   if (count === 0) {
-    showStatus(t('当前没有图片资产'))
+    showMessage(t('当前没有图片资产'))
     return
   }
   if (!(await arrange({}))) return
   selectElements([])
-  showStatus(t('已整理 {0} 个素材', count))
+  showMessage(t('已整理 {0} 个素材', count))
 }
 
 export function describeOrder({ key, direction, groupKey }: Preference, count: number): string {

@@ -6,30 +6,29 @@ import { createLocalFolderTidyLayout } from '../../canvascore/layout/createLocal
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasBlockPath } from '../../canvascore/organize/canvasGroups'
 import { t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { type Alignment, alignElements, distributeElements } from './alignElements'
 import { readBoardArea } from './showView'
 
-type ShowStatus = (text: string) => void
-
 /** Makes a grid of each folder's selected images where they stand, and shows all of them. */
-export function organizeSelected(showStatus: ShowStatus): void {
+export function organizeSelected(showMessage: ShowMessage): void {
   const images = readSelectedImages()
   if (images.length < 2) return
   placeByFolder(createLocalFolderTidyLayout)
   const viewport = fitViewport(readSelectedImages(), readBoardArea())
   if (viewport) setViewportImmediate(viewport)
-  showStatus(t('已整理 {0} 个选中素材', images.length))
+  showMessage(t('已整理 {0} 个选中素材', images.length))
 }
 
-export function alignSelected(alignment: Alignment, showStatus: ShowStatus): void {
+export function alignSelected(alignment: Alignment, showMessage: ShowMessage): void {
   const isPlaced = placeByFolder((images) => alignElements(images, alignment))
-  showStatus(isPlaced ? t('已对齐选中素材') : t('请在同一分组中选择至少 {0} 个素材', 2))
+  showMessage(isPlaced ? t('已对齐选中素材') : t('请在同一分组中选择至少 {0} 个素材', 2))
 }
 
-export function distributeSelected(axis: 'horizontal' | 'vertical', showStatus: ShowStatus): void {
+export function distributeSelected(axis: 'horizontal' | 'vertical', showMessage: ShowMessage): void {
   const isPlaced = placeByFolder((images) => distributeElements(images, axis))
   const text = axis === 'horizontal' ? '已水平均分选中素材' : '已垂直均分选中素材'
-  showStatus(isPlaced ? t(text) : t('请在同一分组中选择至少 {0} 个素材', 3))
+  showMessage(isPlaced ? t(text) : t('请在同一分组中选择至少 {0} 个素材', 3))
 }
 
 function readSelectedImages(): readonly CanvasImageElement[] {

@@ -5,8 +5,8 @@ import { type CanvasProjectExport, createCanvasProjectPayload } from '../../canv
 import { generateId } from '../../canvascore/model/generateId'
 import type { CanvasSortPreference } from '../../canvascore/organize/sortPreference'
 import { t } from '../../shell/language/t'
+import type { ShowMessage } from '../../shell/messages/showMessage'
 import { readStoredValue, writeStoredValue } from '../../shell/store/storedValue'
-import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { readBoardArea, showView } from '../arranging/showView'
 import { workspaceStore } from '../workspaceStore'
 
@@ -20,8 +20,6 @@ export interface SavedCanvasView {
   }
 }
 
-type ShowStatus = AssetCanvasRuntime['onStatus']
-
 function canvasViewsKey(projectId: string): string {
   return `briskloom.canvas.views.v1.${projectId}`
 }
@@ -31,7 +29,7 @@ export function readSavedViews(projectId: string | null): readonly SavedCanvasVi
   return Array.isArray(stored) ? stored : []
 }
 
-export function saveCurrentView(name: string, showStatus: ShowStatus): void {
+export function saveCurrentView(name: string, showMessage: ShowMessage): void {
   const { elements, edges } = canvasDocument.getState()
   const board = createCanvasProjectPayload({ elements, edges, viewport: canvasCamera.getState().live })
   const view: SavedCanvasView = {
@@ -40,21 +38,24 @@ export function saveCurrentView(name: string, showStatus: ShowStatus): void {
     savedAt: new Date().toISOString(),
     snapshot: { ...board, sort: canvasDocument.getState().arrangement },
   }
-  if (changeViews((views) => [...views, view], showStatus)) showStatus(t('已保存「{0}」', name))
+  if (changeViews((views) => [...views, view], showMessage)) showMessage(t('已保存「{0}」', name))
 }
 
-export function renameView({ id }: SavedCanvasView, name: string, showStatus: ShowStatus): void {
+export function renameView({ id }: SavedCanvasView, name: string, showMessage: ShowMessage): void {
   const rename = (view: SavedCanvasView) => (view.id === id ? { ...view, name } : view)
-  if (changeViews((views) => views.map(rename), showStatus)) showStatus(t('已更新视图「{0}」', name))
+  if (changeViews((views) => views.map(rename), showMessage)) showMessage(t('已更新视图「{0}」', name))
 }
 
-export function deleteView({ id, name }: SavedCanvasView, showStatus: ShowStatus): void {
+export function deleteView({ id, name }: SavedCanvasView, showMessage: ShowMessage): void {
   const isKept = (view: SavedCanvasView) => view.id !== id
-  if (changeViews((views) => views.filter(isKept), showStatus)) showStatus(t('已删除「{0}」', name))
+  if (changeViews((views) => views.filter(isKept), showMessage)) showMessage(t('已删除「{0}」', name))
 }
 
 /** Shows the board as it was kept, with the files as they are now. */
-export async function applyView({ name, snapshot }: SavedCanvasView, showStatus: ShowStatus): Promise<void> {
+export async function applyView(
+  { name, snapshot }: SavedCanvasView,
+  showMessage: ShowMessage,
+): Promise<void> {
   workspaceStore.setState({ openMenu: null })
   restoreCanvas(snapshot)
   selectElements([])
@@ -65,19 +66,19 @@ export async function applyView({ name, snapshot }: SavedCanvasView, showStatus:
   } else {
     showHead(canvasDocument.getState().elements, readBoardArea(), canvasCamera.getState().live.scale)
   }
-  showStatus(t('已切换到「{0}」', name))
+  showMessage(t('已切换到「{0}」', name))
 }
 
 /** Answers whether that could be stored. */
 function changeViews(
   change: (views: readonly SavedCanvasView[]) => readonly SavedCanvasView[],
-  showStatus: ShowStatus,
+  showMessage: ShowMessage,
 ): boolean {
   const { projectId, savedViews } = workspaceStore.getState()
   if (projectId === null) return false
   const views = change(savedViews)
   const isStored = writeStoredValue(canvasViewsKey(projectId), views)
   if (isStored) workspaceStore.setState({ savedViews: views })
-  else showStatus(t('保存失败'), 'error')
+  else showMessage(t('保存失败'), 'error')
   return isStored
 }

@@ -1,48 +1,19 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { AlertCircle, CheckCircle2, X } from '../kit/icons'
+import { joinClasses } from '../kit/joinClasses'
+import { useLatest } from '../kit/useLatest'
 import { localizeSystemText, t } from '../language/t'
-import { AlertCircle, CheckCircle2, X } from './icons'
-import { joinClasses } from './joinClasses'
-import { useLatest } from './useLatest'
+import { useStore } from '../store/createStore'
 import './MessageToasts.css'
+import { type AppMessage, closeMessage, getPlace, messageStore } from './showMessage'
 
 const SHOWN_DURATION = 2800
 const LEAVING_DURATION = 260
 
-export interface AppMessage {
-  readonly text: string
-  readonly tone: 'info' | 'error'
-  /** What people try again when it fails: its next message takes the place of the error. */
-  readonly attempt?: Attempt
-}
-
-export type Attempt = 'rename' | 'delete'
-
-/** Shows a short message, already in the user's language. An error stays until it is closed, or a next attempt has ended. */
-export type ShowMessage = (text: string, tone?: AppMessage['tone'], attempt?: Attempt) => void
-
-/** Good news takes the place of earlier good news. Errors wait below each other until they are closed. */
-function getPlace({ text, tone }: AppMessage): string {
-  return tone === 'info' ? tone : text
-}
-
-/** The messages with one more, which may take the place of others. */
-export function addMessage(shown: readonly AppMessage[], message: AppMessage): readonly AppMessage[] {
-  const isTriedAgain = ({ tone, attempt }: AppMessage) =>
-    tone === 'error' && attempt !== undefined && attempt === message.attempt
-  const messages = shown.filter((earlier) => !isTriedAgain(earlier))
-  const index = messages.findIndex((earlier) => getPlace(earlier) === getPlace(message))
-  return index < 0 ? [...messages, message] : messages.with(index, message)
-}
-
-export interface MessageToastsProps {
-  readonly messages: readonly AppMessage[]
-  /** The message has left the window. */
-  onClose(message: AppMessage): void
-}
-
 /** Short messages at the top of the window, beside its content, since what fails in a dialog is told above it. */
-export function MessageToasts({ messages, onClose }: MessageToastsProps) {
+export function MessageToasts() {
+  const messages = useStore(messageStore, (state) => state.messages)
   const column = useRef<HTMLDivElement>(null)
   // What else stands at the top of the window makes room for them.
   useEffect(() => {
@@ -57,21 +28,15 @@ export function MessageToasts({ messages, onClose }: MessageToastsProps) {
   return createPortal(
     <div ref={column} className="message-toasts">
       {messages.map((message) => (
-        <MessageToast key={getPlace(message)} message={message} onClose={onClose} />
+        <MessageToast key={getPlace(message)} message={message} />
       ))}
     </div>,
     document.body,
   )
 }
 
-interface MessageToastProps {
-  readonly message: AppMessage
-  /** The message has left the window. */
-  onClose(message: AppMessage): void
-}
-
 /** A short message. Good news leaves by itself, an error stays until it is closed. */
-function MessageToast({ message, onClose }: MessageToastProps) {
+function MessageToast({ message }: { readonly message: AppMessage }) {
   const { text, tone } = message
   const [leaving, setLeaving] = useState<AppMessage>()
   const [isHeld, setHeld] = useState(false)
@@ -81,13 +46,13 @@ function MessageToast({ message, onClose }: MessageToastProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same text again changes nothing, another one starts anew.
   useEffect(() => {
     if (isLeaving) {
-      const timer = setTimeout(() => onClose(latest.current), LEAVING_DURATION)
+      const timer = setTimeout(() => closeMessage(latest.current), LEAVING_DURATION)
       return () => clearTimeout(timer)
     }
     if (tone === 'error' || isHeld) return
     const timer = setTimeout(() => setLeaving(latest.current), SHOWN_DURATION)
     return () => clearTimeout(timer)
-  }, [text, tone, onClose, isHeld, isLeaving])
+  }, [text, tone, isHeld, isLeaving])
   return (
     <div
       className={joinClasses('message-toast', `message-toast-${tone}`, isLeaving && 'message-toast-leaving')}
