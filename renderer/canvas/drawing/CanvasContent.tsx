@@ -12,9 +12,9 @@ import { CanvasConnectionHandle } from './CanvasConnectionHandle'
 import { CanvasEdgeNode } from './CanvasEdgeNode'
 import { CanvasElementNode } from './CanvasElementNode'
 import { CanvasFolderGroups } from './CanvasFolderGroups'
-import { CanvasFrameSelect } from './CanvasFrameSelect'
 import { CanvasGround } from './CanvasGround'
 import { CanvasGroupNode } from './CanvasGroupNode'
+import { CanvasMarquee } from './CanvasMarquee'
 import type { CanvasStageProps } from './CanvasStage'
 import { CanvasVersionStacks } from './CanvasVersionStacks'
 import { DraftEdgeNode } from './DraftEdgeNode'
@@ -122,7 +122,7 @@ export function CanvasContent({
               <CanvasConnectionHandle key={element.id} element={element} theme={theme} />
             ),
         )}
-      <CanvasFrameSelect theme={theme} />
+      <CanvasMarquee theme={theme} />
     </>
   )
 }

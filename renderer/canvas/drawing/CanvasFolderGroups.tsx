@@ -8,7 +8,7 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
-import { buildFolderFrames, type FolderFrame, type FrameStatus } from './buildFolderFrames'
+import { buildFolderFrames, type FolderFrame, type FolderFrameStatus } from './buildFolderFrames'
 import { fitText, measureText } from './canvasText'
 import { getMarkScale } from './elementBadges'
 import { getCanvasRenderBounds, isCanvasRectInRenderBounds } from './renderWindow'
@@ -26,7 +26,7 @@ const TITLE_MIDDLE = 26
 /** Side of the square that tells a folder's status. */
 const ACCENT_SIZE = 7
 
-const accents: Readonly<Record<FrameStatus, keyof DrawingTheme['colors']>> = {
+const accents: Readonly<Record<FolderFrameStatus, keyof DrawingTheme['colors']>> = {
   inbox: 'notice',
   archive: 'faintText',
   reference: 'success',
@@ -50,13 +50,13 @@ export const CanvasFolderGroups = memo(function CanvasFolderGroups({
     const { live, size } = canvasCamera.getState()
     const bounds = getCanvasRenderBounds(live, size, 0)
     for (const frame of frames) {
-      if (isCanvasRectInRenderBounds(frame, bounds)) drawFrame(context, frame, live.scale, theme)
+      if (isCanvasRectInRenderBounds(frame, bounds)) drawFolderFrame(context, frame, live.scale, theme)
     }
   }
   return <Shape listening={false} sceneFunc={draw} />
 })
 
-function drawFrame(
+function drawFolderFrame(
   context: CanvasRenderingContext2D,
   { x, y, width, height, title, status, assetCount }: FolderFrame,
   scale: number,

@@ -16,7 +16,7 @@ import { setCanvasScale } from '../interaction/canvasInteraction'
 import './CanvasMinimapView.css'
 import {
   centerOnMapPoint,
-  getMinimapFrame,
+  getCameraBox,
   getMinimapGeometry,
   type MinimapGeometry,
   toMapBox,
@@ -55,7 +55,7 @@ function Minimap({
   const theme = useDrawingTheme()
   const map = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
-  const frame = useRef<HTMLDivElement>(null)
+  const camera = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
     if (canvas.current) drawMap(canvas.current, elements, edges, geometry, theme)
@@ -63,9 +63,9 @@ function Minimap({
 
   useLayoutEffect(() => {
     const place = ({ live, size }: CanvasCamera) => {
-      if (!frame.current) return
-      const { x, y, width, height } = getMinimapFrame(live, size, geometry)
-      const { style } = frame.current
+      if (!camera.current) return
+      const { x, y, width, height } = getCameraBox(live, size, geometry)
+      const { style } = camera.current
       style.translate = `${(100 * x) / width}% ${(100 * y) / height}%`
       style.width = `${(100 * width) / VIEW_WIDTH}%`
       style.height = `${(100 * height) / VIEW_HEIGHT}%`
@@ -108,7 +108,7 @@ function Minimap({
       }}
     >
       <canvas ref={canvas} />
-      <div ref={frame} className="canvas-minimap-frame" />
+      <div ref={camera} className="canvas-minimap-camera" />
     </div>
   )
 }

@@ -66,7 +66,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const size = useViewportSize(area)
   const hoveredPart = useStore(canvasInteraction, (interaction) => interaction.hoveredPart)
   const isPanning = useStore(canvasInteraction, (interaction) => interaction.isPanning)
-  const isFraming = useStore(canvasInteraction, (interaction) => interaction.frameSelect !== null)
+  const isChoosing = useStore(canvasInteraction, (interaction) => interaction.frameSelect !== null)
   useCanvasKeys(!isCovered)
 
   useLayoutEffect(() => setCanvasSize(size), [size])
@@ -83,7 +83,7 @@ export function CanvasStage(props: CanvasStageProps) {
       className={joinClasses(
         'canvas-stage',
         isPanning && 'canvas-stage-panning',
-        isFraming && 'canvas-stage-framing',
+        isChoosing && 'canvas-stage-choosing',
       )}
       data-part={hoveredPart}
     >

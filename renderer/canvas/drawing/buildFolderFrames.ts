@@ -16,18 +16,18 @@ import { normalizeFolderPath } from '../../canvascore/organize/organizeEntry'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
 import { t } from '../../shell/language/t'
 
-export type FrameStatus = 'inbox' | 'archive' | 'reference' | 'default'
+export type FolderFrameStatus = 'inbox' | 'archive' | 'reference' | 'default'
 
 /** What is drawn around the pictures of one folder or generated group. */
 export interface FolderFrame extends Box {
   readonly path: string
   /** In the present language. */
   readonly title: string
-  readonly status: FrameStatus
+  readonly status: FolderFrameStatus
   readonly assetCount: number
 }
 
-export interface FrameOptions {
+export interface FolderFrameOptions {
   /** The folder being viewed, which has no frame of its own. */
   readonly folderScope?: string | null
   readonly groupKey?: CanvasGroupKey
@@ -48,7 +48,7 @@ const statusNames = [
   ['reference', new Set(['reference', 'references', 'ref', 'refs', '参考'])],
 ] as const
 
-const statusLabels: Readonly<Record<FrameStatus, () => string>> = {
+const statusLabels: Readonly<Record<FolderFrameStatus, () => string>> = {
   inbox: () => t('待整理'),
   archive: () => t('归档'),
   reference: () => t('参考'),
@@ -58,7 +58,7 @@ const statusLabels: Readonly<Record<FrameStatus, () => string>> = {
 /** The frames from back to front. Each holds exactly its own folder's pictures, not those of folders below it. */
 export function buildFolderFrames(
   elements: readonly CanvasElement[],
-  { folderScope, groupKey = 'none' }: FrameOptions,
+  { folderScope, groupKey = 'none' }: FolderFrameOptions,
 ): FolderFrame[] {
   const groups = groupElements(elements, groupKey, folderScope)
   groups.delete(findUnframedPath(groups.keys()) ?? '')
@@ -67,10 +67,10 @@ export function buildFolderFrames(
   const order = (path: string) => ({ path, assets: [] })
   return [...groups]
     .sort(([one], [other]) => compareCanvasGroupCollections(order(one), order(other), groupKey))
-    .map(([path, group]) => toFrame(path, group, groupKey))
+    .map(([path, group]) => toFolderFrame(path, group, groupKey))
 }
 
-export function getFrameStatus(path: string): FrameStatus {
+export function getFrameStatus(path: string): FolderFrameStatus {
   const names = path.toLowerCase().split('/')
   return statusNames.find(([, known]) => names.some((name) => known.has(name)))?.[0] ?? 'default'
 }
@@ -99,7 +99,7 @@ function groupElements(
   return groups
 }
 
-function toFrame(path: string, group: Group, groupKey: CanvasGroupKey): FolderFrame {
+function toFolderFrame(path: string, group: Group, groupKey: CanvasGroupKey): FolderFrame {
   const isGenerated = isCanvasGeneratedGroupPath(path)
   const status = isGenerated ? 'default' : getFrameStatus(path)
   const label = isGenerated ? getCanvasGroupLabel(path, groupKey) : getFolderLabel(path)

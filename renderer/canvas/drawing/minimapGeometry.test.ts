@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { centerOnMapPoint, getMinimapFrame, getMinimapGeometry } from './minimapGeometry'
+import { centerOnMapPoint, getCameraBox, getMinimapGeometry } from './minimapGeometry'
 
 /** A board of this size with its margin. */
 const board = (width: number, height: number) => [{ x: 80, y: 80, width: width - 160, height: height - 160 }]
@@ -13,16 +13,16 @@ test.each([
   expect(getMinimapGeometry(board(width, height))).toMatchObject(expected)
 })
 
-test('the frame stays on the map, and a press on the map brings its place into the middle', () => {
+test('the camera stays on the map, and a press on the map brings its place into the middle', () => {
   const geometry = getMinimapGeometry(board(2000, 500))
   if (!geometry) throw new Error('No map')
-  expect(getMinimapFrame({ x: -9e5, y: 9e5, scale: 1 }, size, geometry)).toEqual({
+  expect(getCameraBox({ x: -9e5, y: 9e5, scale: 1 }, size, geometry)).toEqual({
     x: 156,
     y: 0,
     width: 4,
     height: 4,
   })
-  expect(getMinimapFrame({ x: 0, y: 0, scale: 0.2 }, size, geometry)).toMatchObject({ x: 0, width: 160 })
+  expect(getCameraBox({ x: 0, y: 0, scale: 0.2 }, size, geometry)).toMatchObject({ x: 0, width: 160 })
   const camera = centerOnMapPoint({ x: 80, y: 42 }, { x: 0, y: 0, scale: 2 }, size, geometry)
   expect(camera).toEqual({ x: 500 - 1000 * 2, y: 250 - 250 * 2, scale: 2 })
   expect(getMinimapGeometry([])).toBeUndefined()

@@ -11,7 +11,7 @@ const WORLD_PADDING = 80
 /** A board that is taller than this, for its width, is stretched to the map's whole width. */
 const LONG_CANVAS_RATIO = 2.4
 const SMALLEST_ELEMENT = 2
-const SMALLEST_FRAME = 4
+const SMALLEST_CAMERA = 4
 
 /** How the board lies on the map. */
 export interface MinimapGeometry {
@@ -53,19 +53,15 @@ export function toMapBox({ x, y, width, height }: Box, geometry: MinimapGeometry
 }
 
 /** The rectangle on the map for what the camera shows. It stays on the map, and large enough to be seen. */
-export function getMinimapFrame(
-  viewport: CanvasViewport,
-  size: ViewportSize,
-  geometry: MinimapGeometry,
-): Box {
+export function getCameraBox(viewport: CanvasViewport, size: ViewportSize, geometry: MinimapGeometry): Box {
   const view = toMapBounds(getCanvasRenderBounds(viewport, size, 0), geometry)
   const [left, right] = [clamp(view.left, 0, VIEW_WIDTH), clamp(view.right, 0, VIEW_WIDTH)]
   const [top, bottom] = [clamp(view.top, 0, VIEW_HEIGHT), clamp(view.bottom, 0, VIEW_HEIGHT)]
   return {
-    x: Math.min(VIEW_WIDTH - SMALLEST_FRAME, left),
-    y: Math.min(VIEW_HEIGHT - SMALLEST_FRAME, top),
-    width: Math.max(SMALLEST_FRAME, right - left),
-    height: Math.max(SMALLEST_FRAME, bottom - top),
+    x: Math.min(VIEW_WIDTH - SMALLEST_CAMERA, left),
+    y: Math.min(VIEW_HEIGHT - SMALLEST_CAMERA, top),
+    width: Math.max(SMALLEST_CAMERA, right - left),
+    height: Math.max(SMALLEST_CAMERA, bottom - top),
   }
 }
 

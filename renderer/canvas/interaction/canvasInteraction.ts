@@ -19,8 +19,8 @@ import { canvasDocument, selectElements, selectSingle, setSelectedEdgeId } from 
 import { beginConnector, finishConnector, moveConnector } from './drawConnector'
 import { isEditing } from './editMode'
 import { ELEMENT_PARTS, type ElementPart } from './elementParts'
-import { beginFrame, type FrameSelect, findFramedIds } from './frameSelect'
 import { interactionHost, toScreenPoint } from './interactionHost'
+import { beginMarquee, findIdsInMarquee, type Marquee } from './marquee'
 
 /** What the pointer is doing on the board. */
 export interface CanvasInteraction {
@@ -32,7 +32,7 @@ export interface CanvasInteraction {
   /** The open context menu, at a point of the window. */
   readonly contextMenu: { readonly elementId: string; readonly x: number; readonly y: number } | null
   readonly isPanning: boolean
-  readonly frameSelect: FrameSelect | null
+  readonly frameSelect: Marquee | null
 }
 
 export const canvasInteraction = createStore<CanvasInteraction>({
@@ -116,7 +116,9 @@ export function handleStagePointerDown({ evt, target }: KonvaEventObject<MouseEv
   const viewport = getCurrentViewport()
   const isOnBackground = target === target.getStage()
   if (isOnBackground && evt.button === 0) {
-    canvasInteraction.setState({ frameSelect: beginFrame(toWorldPoint(viewport, toScreenPoint(host, evt))) })
+    canvasInteraction.setState({
+      frameSelect: beginMarquee(toWorldPoint(viewport, toScreenPoint(host, evt))),
+    })
     selectElements([])
     return
   }
@@ -166,7 +168,7 @@ export function handleStagePointerUp(): void {
   const host = interactionHost()
   const { frameSelect, isPanning } = canvasInteraction.getState()
   if (frameSelect) {
-    selectElements(findFramedIds(frameSelect, host?.elements ?? []))
+    selectElements(findIdsInMarquee(frameSelect, host?.elements ?? []))
     canvasInteraction.setState({ frameSelect: null })
   } else if (canvasDocument.getState().draftEdge) {
     const edge = finishConnector()

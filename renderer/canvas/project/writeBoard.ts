@@ -30,11 +30,11 @@ export function forgetWrittenTexts(): void {
 }
 
 function* writeSteps({ elements, ...rest }: Board): Generator<void, string | undefined> {
-  const frame = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
-  const start = frame.indexOf('"elements":[') + '"elements":['.length
+  const envelope = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
+  const start = envelope.indexOf('"elements":[') + '"elements":['.length
   const texts: AssetTexts = new Map()
   const written: string[] = []
-  let length = frame.length
+  let length = envelope.length
   for (const element of elements) {
     const text = writeElement(element, texts)
     length += text.length + 1
@@ -43,7 +43,7 @@ function* writeSteps({ elements, ...rest }: Board): Generator<void, string | und
     if (written.length % STEP_ELEMENTS === 0) yield
   }
   lastTexts = texts
-  return frame.slice(0, start) + written.join(',') + frame.slice(start)
+  return envelope.slice(0, start) + written.join(',') + envelope.slice(start)
 }
 
 function writeElement(element: CanvasElement, texts: AssetTexts): string {

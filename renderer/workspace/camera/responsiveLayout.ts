@@ -17,7 +17,7 @@ const UNSEEN_MOVE = 0.75
 
 /** Another width moves pictures that somebody has arranged by hand too; other files and shapes don't. */
 let hasOtherRoom = false
-/** Until the board is let go: nothing moves beneath a hand that drags it or draws a frame on it. */
+/** Until the board is let go: nothing moves beneath a hand that drags it or draws a marquee on it. */
 let waitsForHand = false
 /** The room for which the view was last moved. */
 let knownArea: CanvasArea | undefined

@@ -5,11 +5,11 @@ import type { DrawingTheme } from '../../shell/theme/useDrawingTheme'
 import { canvasCamera } from '../camera/viewportMotion'
 import { canvasInteraction } from '../interaction/canvasInteraction'
 
-/** The rubber band with which pictures are chosen. */
-export function CanvasFrameSelect({ theme }: { readonly theme: DrawingTheme }) {
-  const frame = useStore(canvasInteraction, (interaction) => interaction.frameSelect)
-  if (!frame) return null
-  const { x1, y1, x2, y2 } = frame
+/** The box that is drawn on the board, and with which pictures are chosen. */
+export function CanvasMarquee({ theme }: { readonly theme: DrawingTheme }) {
+  const marquee = useStore(canvasInteraction, (interaction) => interaction.frameSelect)
+  if (!marquee) return null
+  const { x1, y1, x2, y2 } = marquee
   const draw = ({ _context: context }: Context) => {
     context.fillStyle = theme.colors.chosenWash
     context.fillRect(x1, y1, x2 - x1, y2 - y1)
