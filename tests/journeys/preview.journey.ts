@@ -78,6 +78,8 @@ const show = async (name: string) => {
   await expect.poll(readName).toBe(name)
 }
 const picture = () => page.locator('.preview-picture-place img')
+/** Of a document, which lives in a frame of its own. */
+const content = () => page.frameLocator('.preview-cell iframe')
 const close = async () => {
   await page.keyboard.press('Escape')
   await preview().waitFor({ state: 'detached' })
@@ -256,7 +258,7 @@ test('a press on the rolling strip shows the file that was pressed', async () =>
 test('a document, a poster and a film show their content', async () => {
   await show('02 中文.pdf')
   const readInk = () =>
-    page
+    content()
       .locator('.pdf-sheet canvas')
       .first()
       .evaluate((canvas: HTMLCanvasElement) => {
@@ -301,7 +303,7 @@ test('a copied picture or text can be pasted', async () => {
   await page.getByText('已复制文本').waitFor()
   const readClipboard = () => page.evaluate(() => navigator.clipboard.readText())
   expect(await readClipboard()).toBe(`# Autumn\n\n${longLine}`)
-  const text = page.frameLocator('.preview-cell iframe').locator('.long-document')
+  const text = content().locator('.long-document')
   await text.focus()
   await page.keyboard.press('Control+A')
   await page.keyboard.press('Control+C')
@@ -330,11 +332,16 @@ test.each([
 
 test('thousands of pages, half a picture and an awkward name are no obstacle', async () => {
   await show('09 thousands of pages.pdf')
-  await page.locator('.pdf-sheet canvas').first().waitFor()
+  await content().locator('.pdf-sheet canvas').first().waitFor()
   await page.keyboard.press('End')
-  await expect.poll(() => page.locator('.pdf-place').innerText()).toBe('5000 / 5000')
-  await page.locator('.pdf-text').getByText('5000').dblclick()
-  expect(await page.evaluate(() => String(getSelection()))).toBe('5000')
+  await expect.poll(() => content().locator('.pdf-place').innerText()).toBe('5000 / 5000')
+  await content().locator('.pdf-text').getByText('5000').dblclick()
+  expect(
+    await content()
+      .locator('.pdf-text')
+      .first()
+      .evaluate(() => String(getSelection())),
+  ).toBe('5000')
   for (const name of ['10 cut off.jpg', '12 100% #1.jpg']) {
     await show(name)
     await picture().waitFor()

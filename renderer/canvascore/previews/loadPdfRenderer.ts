@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
-import { isInCell, loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { startCellWorker } from '../../shell/cells/startCellWorker'
 
 export interface PdfRenderer {
@@ -12,8 +12,6 @@ export interface OpenPdf {
   close(): void
 }
 
-/** Pixels of a picture in a document; larger ones are left out. A large poster, scanned finely, has 60 million. */
-const MOST_PICTURE_PIXELS = 64_000_000
 /** Milliseconds in which a worker lets go of its document, unless it is stuck in it. */
 const LONGEST_CLOSING = 2000
 const MOST_IDLE_WORKERS = 2
@@ -21,7 +19,7 @@ const MOST_IDLE_WORKERS = 2
 let renderer: Promise<PdfRenderer> | undefined
 
 /**
- * The reader of PDF files, loaded when the first one is shown. Each open document has a worker of its own, so that one
+ * The reader of PDF files, for cells, loaded when the first one is shown. Each open document has a worker of its own, so that one
  * which takes long holds up no other.
  */
 export function loadPdfRenderer(): Promise<PdfRenderer> {
@@ -33,16 +31,11 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
 }
 
 async function load(): Promise<PdfRenderer> {
-  const isAlone = isInCell()
-  const [library, { default: workerSrc }] = await Promise.all([
+  const [library, { default: workerAddress }] = await Promise.all([
     import('pdfjs-dist'),
-    isAlone ? import('pdfjs-dist/build/pdf.worker.min.mjs?url') : import('./pdfWorker?worker&url'),
+    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
   ])
-  library.GlobalWorkerOptions.workerSrc = workerSrc
-  const startWorker = () => {
-    const port = isAlone ? startCellWorker(workerSrc) : undefined
-    return new library.PDFWorker({ port } as object)
-  }
+  const startWorker = () => new library.PDFWorker({ port: startCellWorker(workerAddress) } as object)
   const idle: PDFWorker[] = []
   // The build copies these folders there. The worker fetches from them itself, so it needs whole addresses.
   const folder = new URL(`/pdfjs-${library.version}/`, location.origin).href
@@ -59,7 +52,6 @@ async function load(): Promise<PdfRenderer> {
         wasmUrl: `${folder}wasm/`,
         iccUrl: `${folder}iccs/`,
         isEvalSupported: false,
-        ...(isAlone ? {} : { maxImageSize: MOST_PICTURE_PIXELS }),
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
       })

@@ -20,6 +20,7 @@ export interface CellRendererProps extends Pick<ShowContentInput, 'element' | 'n
 }
 
 const renderers: Readonly<Record<CellContentKind, () => Promise<ComponentType<CellRendererProps>>>> = {
+  pdf: async () => (await import('./PdfDocument')).PdfDocument,
   text: async () => (await import('./TextDocument')).TextDocument,
 }
 
