@@ -79,6 +79,7 @@ import {
 } from './spaces/spaceRecords'
 import {
   createProjectSpaceVersionRequestSchema,
+  createProjectSpaceVersionResultSchema,
   projectSpaceVersionSchema,
   restoreProjectSpaceVersionRequestSchema,
   restoreProjectSpaceVersionResultSchema,
@@ -298,7 +299,7 @@ export const channels = {
     name: 'project:create-version',
     operation: 'createProjectSpaceVersion',
     request: createProjectSpaceVersionRequestSchema,
-    reply: projectSpaceVersionSchema,
+    reply: createProjectSpaceVersionResultSchema,
   },
   projectRestoreVersion: {
     name: 'project:restore-version',

@@ -62,7 +62,8 @@ export const deleteSourceFileRequestSchema = z.object({
 export type DeleteSourceFileRequest = z.infer<typeof deleteSourceFileRequestSchema>
 
 export const deleteSourceFileResultSchema = z.object({
-  deleted: z.literal(true),
+  /** False for a file that was gone already. */
+  deleted: z.boolean(),
   sourceRelativePath: text(1),
 })
 export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema>

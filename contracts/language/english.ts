@@ -1046,6 +1046,10 @@ export const english = {
   素材路径无效: 'Invalid asset path',
   选择导出文件夹: 'Choose export folder',
   文件或文件夹已不在原来的位置: 'The file or folder is no longer where it was',
+  '已移至回收站：{0} 个文件，{1} 个已不在原来的位置':
+    'Moved {0} files to Trash; {1} were no longer where they were',
+  '已保存空间版本 V{0}，但 {1} 个文件未能读取，不在其中：{2}':
+    'Saved space version V{0} without {1} files that could not be read: {2}',
   没有权限访问这个文件或文件夹: 'No permission to use this file or folder',
   '无法读取或清除缓存，请重试': 'Unable to read or clear the cache. Try again',
   磁盘空间不足: 'The disk is full',

@@ -26,6 +26,12 @@ export const projectSpaceVersionSchema = z.object({
 })
 export type ProjectSpaceVersion = z.infer<typeof projectSpaceVersionSchema>
 
+export const createProjectSpaceVersionResultSchema = z.extend(projectSpaceVersionSchema, {
+  /** Files that are not part of it: what they hold now could not be read, or not soon enough. */
+  unkeptPaths: z.array(text(1)),
+})
+export type CreateProjectSpaceVersionResult = z.infer<typeof createProjectSpaceVersionResultSchema>
+
 export const createProjectSpaceVersionRequestSchema = z.object({
   projectId: projectIdSchema,
   payload: canvasPayloadSchema,

@@ -32,6 +32,13 @@ interface NotedRename {
   readonly forget: () => void
 }
 
+export interface KnownState extends DiskState {
+  readonly id: string
+  readonly createdAt: string
+  /** Null for a file that has not been read yet. */
+  readonly contentHash: string | null
+}
+
 const FINISH_STEP = 500
 
 /** The index of the supported files in each space's folder. */
@@ -130,6 +137,11 @@ export class ProjectFileRepository {
   /** The paths under which the index knows this very file. */
   findPathsOf(projectId: string, { diskNumber, bornAt }: DiskIdentity): string[] {
     return this.#statements.findIdentity.all({ projectId, diskNumber, bornAt })
+  }
+
+  /** What the index knows of the file at a path, to compare it with what lies there. */
+  getKnownState(projectId: string, relativePath: string): KnownState | null {
+    return this.#statements.findState.get({ projectId, relativePath }) ?? null
   }
 
   /** Finds a file by a path that some other program wrote down, in its own letter case or form of accents. */
@@ -328,6 +340,10 @@ function prepareStatements(database: ProjectDatabase) {
       .prepare<[{ projectId: string; relativePath: string }], string | null>(`
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
       .pluck(),
+    findState: database.prepare<[{ projectId: string; relativePath: string }], KnownState>(`
+      SELECT id, size, created_at AS createdAt, modified_at AS modifiedAt, disk_number AS diskNumber,
+        born_at AS bornAt, content_hash AS contentHash
+      FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`),
     findAny: database.prepare<[string]>('SELECT 1 FROM project_files WHERE project_id = ? LIMIT 1'),
     countWrites: database.prepare<[], number>('SELECT total_changes()').pluck(),
     summarize: database.prepare<[string], { fileCount: number; totalSize: number }>(`

@@ -471,6 +471,7 @@ test('a disk that is unplugged while it is listed keeps its place in the index',
     rootPath: project.sourceDirectory,
     thumbnailCacheRoot: '',
     contentStoreRoot: '',
+    reads: 'pictures' as const,
   }
   const messages: ScanWorkerMessage[] = []
   await scanProject(task, (message) => {

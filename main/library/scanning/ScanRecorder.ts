@@ -40,6 +40,17 @@ export class ScanRecorder {
     this.isFirstScan = files.isEmpty(projectId) && assetVersions.isEmpty(projectId)
   }
 
+  /** Whatever a scan tells, for one whose progress nobody follows. */
+  record(message: ScanWorkerMessage): Iterable<void> {
+    if (message.type === 'knownFiles') this.recordKnown(message.files)
+    else if (message.type === 'batch') this.recordListed(message.files)
+    else if (message.type === 'thumbnailBatch') this.recordHashed(message)
+    else if (message.type === 'places') this.recordPlaces(message)
+    else if (message.type === 'indexComplete') return this.finishListing(message)
+    else if (message.type === 'complete') return this.finish(message)
+    return []
+  }
+
   recordKnown(files: readonly FileIndexEntry[]): void {
     for (const file of files) this.#knownFiles.set(file.relativePath, file)
   }
@@ -209,8 +220,7 @@ export class ScanRecorder {
 
   /** Whether a picture can be drawn that could not be drawn before: it may have been half copied. */
   #wasDamaged({ relativePath, width }: HashedFile): boolean {
-    const known = this.#knownFiles.get(relativePath)
-    return width !== undefined && Boolean(known?.contentHash) && !known?.width
+    return width !== undefined && this.#knownFiles.get(relativePath)?.isUnreadable === 1
   }
 
   /**

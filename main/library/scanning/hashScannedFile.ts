@@ -11,7 +11,7 @@ import { type HashedFile, isOtherFile, isUnchanged, type ScannedFile } from '../
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
-import type { ScanFolders } from './scanMessages'
+import type { ScanFolders, ScanTask } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
 
 export interface HashResult {
@@ -27,11 +27,14 @@ export interface HashResult {
  * for each of them would take far longer than looking at it.
  */
 export function hashScannedFile(
-  folders: ScanFolders,
+  folders: ScanTask,
   file: ScannedFile,
   known: FileIndexEntry | undefined,
 ): HashResult | Promise<HashResult> {
   const unchanged = known && reuseHash(file, known)
+  if (folders.reads === 'contents') {
+    return unchanged ? { file: unchanged, isFailed: false } : hashContent(folders, file, known)
+  }
   if (known?.isUnreadable && isUnchanged(file, known)) return { file: unchanged ?? undefined, isFailed: true }
   if (!unchanged) return hashChangedFile(folders, file, known)
   if (!isProjectRasterExtension(file.extension)) return { file: unchanged, isFailed: false }
@@ -83,9 +86,19 @@ async function hashChangedFile(
   } catch (error) {
     isUnreadable = error instanceof PictureError
   }
+  return { ...(await hashContent(folders, file, known)), isFailed: true, isUnreadable }
+}
+
+async function hashContent(
+  folders: ScanFolders,
+  file: ScannedFile,
+  known: FileIndexEntry | undefined,
+): Promise<HashResult> {
   try {
-    const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await hashProjectFile(path))
-    return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: true, isUnreadable }
+    const contentHash =
+      (known && reuseHash(file, known)?.contentHash) ??
+      (await hashProjectFile(join(folders.rootPath, file.relativePath)))
+    return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: false }
   } catch {
     return { isFailed: true }
   }

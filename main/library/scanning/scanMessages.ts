@@ -20,7 +20,10 @@ export interface IndexedSpace {
 }
 
 /** What its process hears first. */
-export interface ScanTask extends ScanFolders, IndexedSpace {}
+export interface ScanTask extends ScanFolders, IndexedSpace {
+  /** Somebody who waits for what files hold, or only for where they lie, needs no pictures. */
+  readonly reads: 'pictures' | 'contents' | 'nothing'
+}
 
 /** What becomes of a picture that it wants to be worked on. */
 export type PictureAnswer = { readonly number: number } & (
@@ -86,6 +89,8 @@ export type ScanWorkerMessage =
       readonly unreadPaths: readonly string[]
       readonly movedFiles: readonly MovedFile[]
       readonly returnedFiles: readonly ReturnedFile[]
+      /** Where a file of the space has taken the place of another one. */
+      readonly takenPaths: readonly string[]
       readonly counts: ListingCounts & HashCounts
     }
   | {

@@ -70,7 +70,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     const listedFiles = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
     const settledCount = listedCount - listedFiles.length
     const files = leaveOutMoved(task, listedFiles)
-    const { knownFiles, movedFiles, returnedFiles } = await followFiles(
+    const { knownFiles, ...found } = await followFiles(
       files,
       indexedFiles,
       lostFiles,
@@ -85,16 +85,18 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     }
     // As the gallery shows them: what arrives later must not push aside what is there already.
     files.sort(compareNewestFirst)
-    if (settledCount + indexedFiles.size === 0) tellStamps(task, files, emit)
+    if (settledCount + indexedFiles.size === 0 && task.reads === 'pictures') tellStamps(task, files, emit)
     let toldCount = settledCount
     for (const batch of files.length > 0 ? inParts(files, LISTED_PER_MESSAGE) : [[]]) {
       toldCount += batch.length
       emit({ type: 'batch', files: batch, counts: { ...counts, supportedFileCount: toldCount } })
     }
     const hashCounts = { ...counts, thumbnailProcessedCount: settledCount }
-    emit({ type: 'indexComplete', unreadPaths, movedFiles, returnedFiles, counts: hashCounts })
-    const unreadFiles = await hashFiles(task, knownFiles, files, hashCounts, emit)
-    tellPlaces(files, knownFiles, unreadFiles, emit)
+    emit({ type: 'indexComplete', unreadPaths, ...found, counts: hashCounts })
+    if (task.reads !== 'nothing') {
+      const unreadFiles = await hashFiles(task, knownFiles, files, hashCounts, emit)
+      tellPlaces(files, knownFiles, unreadFiles, emit)
+    }
     emit({ type: 'complete', hasStraySources })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
@@ -198,7 +200,7 @@ function* inParts<Item>(items: readonly Item[], size: number): Generator<readonl
  * content could not be told.
  */
 async function hashFiles(
-  folders: ScanFolders,
+  task: ScanTask,
   knownFiles: KnownFiles,
   files: readonly ScannedFile[],
   { thumbnailProcessedCount, failedCount }: HashCounts,
@@ -240,7 +242,7 @@ async function hashFiles(
   const hashAll = async (...lists: Iterable<ScannedFile>[]) => {
     for (const list of lists) {
       for (const file of list) {
-        const result = hashScannedFile(folders, file, knownFiles.get(file.relativePath))
+        const result = hashScannedFile(task, file, knownFiles.get(file.relativePath))
         take(file, result instanceof Promise ? await result : result)
       }
     }

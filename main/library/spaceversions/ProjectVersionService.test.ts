@@ -59,6 +59,19 @@ async function saveAndChange() {
   return saved
 }
 
+test('a file that could not be read is no part of a kept state, and is named when one is restored', async () => {
+  const request = { projectId: project.id, payload: payload() }
+  const withoutA = service.create(request, ['a.txt'])
+  const whole = service.create(request)
+  expect([withoutA.assetCount, whole.assetCount]).toEqual([1, 2])
+  await replace('a.txt', 'A2')
+  await replace('b.txt', 'B2')
+  expect(await service.restore(project.id, withoutA.id)).toMatchObject({ unrestoredPaths: [] })
+  expect(texts()).toEqual(['A2', 'B1'])
+  expect(await service.restore(project.id, whole.id, ['a.txt'])).toMatchObject({ unrestoredPaths: ['a.txt'] })
+  expect(texts()).toEqual(['A2', 'B1'])
+})
+
 test('restoring puts canvas and files back and keeps the state of before', async () => {
   const saved = await saveAndChange()
   expect(saved).toMatchObject({ ordinal: 1, name: '未添加说明', imageCount: 2, groupCount: 1, assetCount: 2 })

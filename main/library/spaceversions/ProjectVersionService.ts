@@ -33,10 +33,14 @@ export class ProjectVersionService {
     return this.versions.list(projectId)
   }
 
-  create({ projectId, payload, name }: CreateProjectSpaceVersionRequest): ProjectSpaceVersion {
+  /** `unreadPaths` are files of which it is not known what they hold now: they are no part of a state. */
+  create(
+    { projectId, payload, name }: CreateProjectSpaceVersionRequest,
+    unreadPaths: readonly string[] = [],
+  ): ProjectSpaceVersion {
     this.projects.requireById(projectId)
     // The version comes first: it refuses a damaged payload, which must not replace the canvas either.
-    const version = this.versions.create({ projectId, payload, name, kind: 'manual' })
+    const version = this.versions.create({ projectId, payload, name, kind: 'manual', unreadPaths })
     this.projects.saveCanvas(projectId, payload)
     return version
   }
@@ -45,12 +49,21 @@ export class ProjectVersionService {
    * Puts canvas and source files back, as far as their contents are still there; the state of before is kept as a version
    * of its own.
    */
-  async restore(projectId: string, versionId: string): Promise<RestoreProjectSpaceVersionResult> {
+  async restore(
+    projectId: string,
+    versionId: string,
+    unreadPaths: readonly string[] = [],
+  ): Promise<RestoreProjectSpaceVersionResult> {
     const { sourceDirectory } = this.projects.requireById(projectId)
     const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
     const changes: AssetChange[] = []
-    const unrestoredPaths: string[] = []
+    const unread = new Set(unreadPaths)
+    const keptAssets = this.assets.listByIds(projectId, Object.keys(assetVersionMap))
+    const unrestoredPaths = keptAssets
+      .map(({ sourceRelativePath }) => sourceRelativePath)
+      .filter((path) => unread.has(path))
     for (const { asset, versionId } of this.#findChanged(projectId, assetVersionMap, target.createdAt)) {
+      if (unread.has(asset.sourceRelativePath)) continue
       try {
         await this.imports.validateVersionForApply(asset.id, versionId)
         const originalVersionId = await this.#findWayBack(asset)
@@ -62,7 +75,7 @@ export class ProjectVersionService {
         unrestoredPaths.push(asset.sourceRelativePath)
       }
     }
-    const keptCanvas = this.#keepCanvas(projectId)
+    const keptCanvas = this.#keepCanvas(projectId, unreadPaths)
 
     const begun: AssetChange[] = []
     try {
@@ -78,13 +91,14 @@ export class ProjectVersionService {
         }
       }
       // It may have been saved again meanwhile.
-      this.#keepCanvas(projectId, keptCanvas)
+      this.#keepCanvas(projectId, unreadPaths, keptCanvas)
       const version = this.versions.create({
         projectId,
         payload,
         name: `恢复到 V${target.ordinal}`,
         kind: 'restore',
         restoredFromVersionId: target.id,
+        unreadPaths,
       })
       const assets = this.assets.list(projectId)
       // Last, so that a failure finds the canvas as it was.
@@ -132,10 +146,10 @@ export class ProjectVersionService {
   }
 
   /** Saves the canvas as a version of its own, unless that was done before; answers what is kept now. */
-  #keepCanvas(projectId: string, keptCanvas?: string): string | undefined {
+  #keepCanvas(projectId: string, unreadPaths: readonly string[], keptCanvas?: string): string | undefined {
     const payload = this.projects.loadCanvas(projectId)?.payload
     if (payload !== undefined && payload !== keptCanvas) {
-      this.versions.create({ projectId, payload, name: '恢复前的状态', kind: 'auto' })
+      this.versions.create({ projectId, payload, name: '恢复前的状态', kind: 'auto', unreadPaths })
     }
     return payload
   }

@@ -6,7 +6,10 @@ import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { findIndexedFile } from './findIndexedFile'
 
-/** Moves a file to the system's trash. It leaves the index at once; its versions stay, in case it comes back. */
+/**
+ * Moves a file to the system's trash, unless another program has removed it. It leaves the index at once; its versions stay,
+ * in case it comes back.
+ */
 export async function deleteSourceFile(
   dependencies: IpcHandlerDependencies,
   request: DeleteSourceFileRequest,
@@ -15,9 +18,11 @@ export async function deleteSourceFile(
   const { projectId, sourceRelativePath } = request
   const root = await checkProjectDirectory(dependencies, projectId)
   const found = await findIndexedFile(dependencies, root, request)
-  if (found) await shell.moveToTrash(found.path)
-  assetVersionRepository.forgetSourceFile(projectId, found?.relativePath ?? sourceRelativePath)
+  if (found) {
+    await shell.moveToTrash(found.path)
+    assetVersionRepository.forgetSourceFile(projectId, found.relativePath)
+  }
   // Many files may go one after the other: one scan is enough for them.
   projectDirectoryWatchService.scheduleReconcile(projectRepository.requireById(projectId))
-  return { deleted: true, sourceRelativePath }
+  return { deleted: found !== null, sourceRelativePath }
 }

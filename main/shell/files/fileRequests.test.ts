@@ -99,9 +99,9 @@ test('a file that another program has just renamed goes to the trash under its n
   const shots = join(requests.folder, 'shots')
   renameSync(join(shots, 'a.txt'), join(shots, 'b.txt'))
   rmSync(join(shots, 'A.TXT'))
-  for (const sourceRelativePath of ['a.txt', 'A.TXT']) {
-    await requests.ask('assetDeleteSource', { projectId, sourceRelativePath })
-  }
+  const trash = async (sourceRelativePath: string) =>
+    (await requests.ask('assetDeleteSource', { projectId, sourceRelativePath })).deleted
+  expect([await trash('a.txt'), await trash('A.TXT')]).toEqual([true, false])
   expect(requests.system.trashed).toEqual([join(shots, 'b.txt')])
   expect(requests.library.projectFileRepository.getSummary(projectId).fileCount).toBe(2)
 })
@@ -123,6 +123,29 @@ test('a file that has just changed places with another one is still the one that
   swap()
   await requests.ask('assetDeleteSource', request)
   expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
+})
+
+test('a file that was just saved anew is acted on, and its new content kept; another one in its place is not', async () => {
+  const shots = join(requests.folder, 'shots')
+  const request = { projectId, sourceRelativePath: 'a.txt' }
+  const listAssets = async (): Promise<{ title: string; versions: unknown[] }[]> =>
+    (await requests.ask('projectListAssetPage', { projectId })).assets
+  // Many programs save so.
+  requests.write('shots/aside', 'saved anew')
+  renameSync(join(shots, 'aside'), join(shots, 'a.txt'))
+  await requests.ask('projectMoveAsset', { ...request, targetFolderPath: 'moved' })
+  requests.write('shots/moved/a.txt', 'and edited')
+  await requests.ask('assetRenameSource', { projectId, sourceRelativePath: 'moved/a.txt', newName: 'b.txt' })
+  const saved = (await listAssets()).find(({ title }) => title === 'b.txt')
+  expect(saved?.versions).toHaveLength(3)
+
+  renameSync(join(shots, 'deep/a.txt'), join(shots, 'A.TXT'))
+  const taken = { projectId, sourceRelativePath: 'A.TXT' }
+  await expect(requests.ask('assetDeleteSource', taken)).rejects.toThrow('文件或文件夹已不在原来的位置')
+  await requests.scan(projectId)
+  // By now people see it.
+  await requests.ask('assetDeleteSource', taken)
+  expect(requests.system.trashed).toEqual([join(shots, 'A.TXT')])
 })
 
 describe('saving copies', () => {

@@ -2,8 +2,10 @@ import { UserError } from '../../../contracts/language/UserError'
 import { listLostVersions } from '../../library/versions/listLostVersions'
 import type { AnswerChannel } from '../answerChannel'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { deleteSourceFile } from './deleteSourceFile'
 import { discoverImageApps } from './discoverImageApps'
+import { findIndexedFile } from './findIndexedFile'
 import { openSystemPreview } from './openSystemPreview'
 import { renameSourceFile } from './renameSourceFile'
 import { resolveSourceFile } from './resolveSourceFile'
@@ -29,9 +31,12 @@ export function registerFileIpcHandlers(
     const { contentStoreBaseRoot } = dependencies
     return listLostVersions(assetVersionRepository, contentStoreBaseRoot, sourceDirectory, asset)
   })
-  answerChannel('assetConfirmVersion', ({ assetId, versionId, note }) =>
-    projectAssetImportService.applyVersion(assetId, versionId, note ?? undefined),
-  )
+  answerChannel('assetConfirmVersion', async ({ assetId, versionId, note }) => {
+    const asset = requireAsset(assetId)
+    // What another program has just written there is kept as a version first. A lost file comes back.
+    await findIndexedFile(dependencies, await checkProjectDirectory(dependencies, asset.projectId), asset)
+    return projectAssetImportService.applyVersion(assetId, versionId, note ?? undefined)
+  })
   answerChannel('assetRejectVersion', ({ assetId, versionId }) =>
     assetVersionRepository.rejectVersion(assetId, versionId),
   )

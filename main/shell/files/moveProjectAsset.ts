@@ -7,8 +7,9 @@ import { UserError } from '../../../contracts/language/UserError'
 import { ensureFolderInside } from '../../library/contents/ensureFolderInside'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
+import { requireIndexedFile } from './findIndexedFile'
 import { moveIndexedFile } from './moveIndexedFile'
-import { resolveFileInside, toLogicalPath, toRelativePath } from './resolveSourceFile'
+import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 
 /** Moves a file into another folder of its space, which is made when it doesn't exist. */
 export async function moveProjectAsset(
@@ -17,11 +18,12 @@ export async function moveProjectAsset(
 ): Promise<MoveProjectAssetResult> {
   const { projectFileRepository, assetVersionRepository } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
-  const sourcePath = toLogicalPath(sourceRelativePath)
-  if (!projectFileRepository.getByRelativePath(projectId, sourcePath)) {
+  const askedPath = toLogicalPath(sourceRelativePath)
+  if (!projectFileRepository.getByRelativePath(projectId, askedPath)) {
     throw new UserError('素材文件不存在，请先同步目录')
   }
-  await resolveFileInside(root, sourcePath)
+  const request = { projectId, sourceRelativePath: askedPath }
+  const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
 
   const folderPath = toLogicalPath(targetFolderPath)
   const folder = await ensureFolderInside(root, folderPath, '目标分组超出项目目录')

@@ -8,7 +8,7 @@ import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
-import { findIndexedFile } from './findIndexedFile'
+import { requireIndexedFile } from './findIndexedFile'
 import { moveIndexedFile } from './moveIndexedFile'
 import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 
@@ -23,9 +23,8 @@ export async function renameSourceFile(
   if (!projectFileRepository.getByRelativePath(projectId, askedPath)) {
     throw new UserError('素材文件不存在，请先同步目录')
   }
-  const source = await findIndexedFile(dependencies, root, { projectId, sourceRelativePath: askedPath })
-  if (!source) throw new UserError('文件或文件夹已不在原来的位置')
-  const sourcePath = source.relativePath
+  const request = { projectId, sourceRelativePath: askedPath }
+  const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
 
   // No space shows hidden files.
   if (newName.startsWith('.')) throw new UserError('文件名不能以“.”开头')

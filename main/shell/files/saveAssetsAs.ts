@@ -21,16 +21,19 @@ import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { copyContent } from './copyContent'
 import { findCompanions } from './findCompanions'
-import { resolveFileInside, type SourceFileRequest } from './resolveSourceFile'
+import { requireIndexedFile } from './findIndexedFile'
+import type { SourceFileRequest } from './resolveSourceFile'
 import { saveInOwnFolder } from './saveInOwnFolder'
 import { writeChosenFile } from './writeChosenFile'
 
 export async function saveAssetAs(
   dependencies: IpcHandlerDependencies,
-  request: SourceFileRequest,
+  { projectId, ...asked }: SourceFileRequest,
 ): Promise<SaveAssetAsResult> {
-  const root = await checkProjectDirectory(dependencies, request.projectId)
-  const source = await resolveFileInside(root, request.sourceRelativePath)
+  const root = await checkProjectDirectory(dependencies, projectId)
+  const file = await requireIndexedFile(dependencies, root, { projectId, ...asked })
+  const request = { projectId, sourceRelativePath: file.relativePath }
+  const source = file.path
   const content = await findShownContent(dependencies, request, source)
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
   if (!chosenPath) return { saved: false }
@@ -96,13 +99,14 @@ export async function saveAssetsAs(
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
     for (const sourceRelativePath of sourceRelativePaths) {
       try {
-        const request = { projectId, sourceRelativePath }
-        const source = await resolveFileInside(root, sourceRelativePath)
+        const found = await requireIndexedFile(dependencies, root, { projectId, sourceRelativePath })
+        const request = { projectId, sourceRelativePath: found.relativePath }
+        const source = found.path
         const content = await findShownContent(dependencies, request, source)
         const companions = await findCompanions(dependencies, root, request, content)
         if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames, noteRename)
         else {
-          const file = { source, content, relativePath: sourceRelativePath, name: basename(source) }
+          const file = { source, content, relativePath: found.relativePath, name: basename(source) }
           await saveInOwnFolder(dependencies.userDataPath, join(folder, file.name), file, companions)
         }
         saved += 1

@@ -88,14 +88,29 @@ export function registerProjectIpcHandlers(
   })
   answerChannel('projectExportCanvas', (payload) => exportCanvas(dependencies, payload))
   answerChannel('projectListVersions', (projectId) => projectVersionService.list(projectId))
-  const catchUp = (projectId: string) =>
-    scanJobService.catchUp(projectRepository.requireById(projectId), scanReceiver)
-  answerChannel('projectCreateVersion', async (request) => {
-    await catchUp(request.projectId)
-    return projectVersionService.create(request)
-  })
-  answerChannel('projectRestoreVersion', async ({ projectId, versionId }) => {
-    await catchUp(projectId)
-    return projectVersionService.restore(projectId, versionId)
-  })
+  /** Lets a step know the files of which can't be told what they hold now. Their new pictures follow later. */
+  const withFilesRead = async <Result>(
+    projectId: string,
+    step: (unreadPaths: string[]) => Result,
+  ): Promise<Awaited<Result>> => {
+    await checkProjectDirectory(dependencies, projectId)
+    const project = projectRepository.requireById(projectId)
+    const { unreadPaths } = await scanJobService.readContents(project)
+    try {
+      return await step([...unreadPaths])
+    } finally {
+      projectDirectoryWatchService.scheduleReconcile(project)
+    }
+  }
+  answerChannel('projectCreateVersion', (request) =>
+    withFilesRead(request.projectId, (unkeptPaths) => ({
+      ...projectVersionService.create(request, unkeptPaths),
+      unkeptPaths,
+    })),
+  )
+  answerChannel('projectRestoreVersion', ({ projectId, versionId }) =>
+    withFilesRead(projectId, (unreadPaths) =>
+      projectVersionService.restore(projectId, versionId, unreadPaths),
+    ),
+  )
 }

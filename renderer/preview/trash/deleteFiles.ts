@@ -60,18 +60,11 @@ async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHo
   const endWork = beginWork()
   trashStore.setState({ isDeleting: true, deletedIds: new Set() })
   try {
-    await actions.deleteSourceFiles(targets, ({ id }) =>
+    const goneCount = await actions.deleteSourceFiles(targets, ({ id }) =>
       trashStore.setState(({ deletedIds }) => ({ deletedIds: new Set(deletedIds).add(id) })),
     )
     trashStore.setState({ question: null })
-    const [first] = targets
-    onStatus(
-      targets.length === 1 && first
-        ? t('已移至回收站：{0}', getCanvasAssetName(first))
-        : t('已移至回收站：{0} 个文件', targets.length),
-      'info',
-      'delete',
-    )
+    onStatus(describeDeleted(targets, goneCount), goneCount > 0 ? 'error' : 'info', 'delete')
   } catch (error) {
     onStatus(readErrorText(error, t('移至回收站失败，请重试')), 'error', 'delete')
     // The question goes on about the rest.
@@ -82,4 +75,15 @@ async function deleteFiles(targets: readonly CanvasImageElement[], host: TrashHo
     trashStore.setState({ isDeleting: false })
     endWork()
   }
+}
+
+/** Other programs may have removed some of the files before. */
+function describeDeleted(targets: readonly CanvasImageElement[], goneCount: number): string {
+  const [first] = targets
+  const count = targets.length - goneCount
+  if (count === 0) return t('文件或文件夹已不在原来的位置')
+  if (goneCount > 0) return t('已移至回收站：{0} 个文件，{1} 个已不在原来的位置', count, goneCount)
+  return count === 1 && first
+    ? t('已移至回收站：{0}', getCanvasAssetName(first))
+    : t('已移至回收站：{0} 个文件', count)
 }

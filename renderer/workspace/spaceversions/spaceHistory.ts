@@ -38,13 +38,24 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
   try {
     const board = await writeBoard(await readWholeBoard(projectId))
     if (board === undefined) throw new Error('The board is too long.')
-    const version = await actions.createSpaceVersion(board, note)
+    const { unkeptPaths, ...version } = await actions.createSpaceVersion(board, note)
     if (isOpenSpace(projectId)) {
       workspaceStore.setState(({ spaceVersions }) => ({
         spaceVersions: [version, ...spaceVersions.filter(({ id }) => id !== version.id)],
       }))
     }
-    onStatus(t('已保存空间版本 V{0}', version.ordinal))
+    const count = unkeptPaths.length
+    if (count === 0) onStatus(t('已保存空间版本 V{0}', version.ordinal))
+    else {
+      const names = nameSome(unkeptPaths)
+      const text = t(
+        '已保存空间版本 V{0}，但 {1} 个文件未能读取，不在其中：{2}',
+        version.ordinal,
+        count,
+        names,
+      )
+      onStatus(text, 'error')
+    }
     return true
   } catch {
     onStatus(t('空间版本保存失败'), 'error')
@@ -95,13 +106,17 @@ export async function restoreSpaceVersion({ actions, onStatus }: Host): Promise<
     if (isOpenSpace(projectId)) showRestored(projectId, board)
     const count = unrestoredPaths.length
     if (count === 0) return onStatus(t('已恢复到 V{0}，当前状态已保留', version.ordinal))
-    const names = unrestoredPaths.slice(0, NAMED_FILES).join(', ') + (count > NAMED_FILES ? ' …' : '')
+    const names = nameSome(unrestoredPaths)
     onStatus(t('已恢复到 V{0}，但 {1} 个文件无法恢复，保持原样：{2}', version.ordinal, count, names), 'error')
   } catch (error) {
     onStatus(readErrorText(error, t('空间版本恢复失败，请重试')), 'error')
   } finally {
     if (isOpenSpace(projectId)) workspaceStore.setState({ restoringSpaceVersionId: null })
   }
+}
+
+function nameSome(paths: readonly string[]): string {
+  return paths.slice(0, NAMED_FILES).join(', ') + (paths.length > NAMED_FILES ? ' …' : '')
 }
 
 function showRestored(projectId: string, payload: string): void {

@@ -1,0 +1,52 @@
+import type { ChildProcess } from 'node:child_process'
+import { on } from 'node:events'
+import { setImmediate } from 'node:timers/promises'
+import { UserError } from '../../../contracts/language/UserError'
+import type { ScanRecorder } from './ScanRecorder'
+import type { ScanTask, ScanWorkerMessage } from './scanMessages'
+
+/** For this long people wait until their files have been read. */
+const LONGEST_LOOK_MS = 10_000
+
+export interface Look {
+  /** Where another file of the space has taken the place of the one that the index knows there. */
+  readonly takenPaths: readonly string[]
+  /** Of these files it is not known what they hold now. */
+  readonly unreadPaths: readonly string[]
+}
+
+/**
+ * Lets the index know what other programs have just done in a space, beside a scan that may go on reading it. Fails when the
+ * folder can't be listed, or not in time; contents that take longer are left out.
+ */
+export async function lookAtSpace(
+  worker: ChildProcess,
+  task: ScanTask,
+  recorder: ScanRecorder,
+  checkFolder: () => void,
+): Promise<Look> {
+  const limit = AbortSignal.timeout(LONGEST_LOOK_MS)
+  const unread = new Set<string>()
+  let takenPaths: readonly string[] | undefined
+  try {
+    const messages = on(worker, 'message', { signal: limit, close: ['exit'] })
+    worker.send(task, () => {})
+    for await (const [message] of messages as AsyncIterable<[ScanWorkerMessage]>) {
+      if (message.type === 'error') throw new UserError('无法读取这个目录，请检查权限或位置')
+      if (message.type === 'batch') for (const { relativePath } of message.files) unread.add(relativePath)
+      if (message.type === 'thumbnailBatch') {
+        for (const { relativePath } of message.files) unread.delete(relativePath)
+      }
+      if (message.type === 'indexComplete') checkFolder()
+      for (const _step of recorder.record(message)) await setImmediate()
+      if (message.type === 'indexComplete') takenPaths = message.takenPaths
+      if (message.type === 'complete') break
+    }
+  } catch (error) {
+    if (!limit.aborted) throw error
+  } finally {
+    worker.kill('SIGKILL')
+  }
+  if (!takenPaths) throw new UserError('空间文件正在持续变化，请稍后重试')
+  return { takenPaths, unreadPaths: [...unread] }
+}
