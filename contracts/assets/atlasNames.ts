@@ -1,6 +1,7 @@
+import { pathName } from './pathParts'
 /** The names that the atlas of a skeleton can have, the likeliest first. */
 export function getAtlasNames(skeletonPath: string): string[] {
-  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
+  const name = pathName(skeletonPath)
   const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
   const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
   return [...stems].flatMap((start) =>
@@ -10,7 +11,7 @@ export function getAtlasNames(skeletonPath: string): string[] {
 
 /** The names without an ending that the texture of a DragonBones skeleton can have, the likeliest first. */
 export function getTextureStems(skeletonPath: string): string[] {
-  const name = skeletonPath.slice(skeletonPath.lastIndexOf('/') + 1)
+  const name = pathName(skeletonPath)
   const stem = name.replace(/(?:_ske|_skeleton)?\.json$/i, '')
   return [`${stem}_tex`, `${stem}_texture`, stem]
 }

@@ -1,9 +1,10 @@
+import { pathName } from '../../contracts/assets/pathParts'
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 import type { ImageEditorGetSourceResult } from '../../contracts/imageedit/imageEditorRecords'
 import { t } from '../shell/language/t'
 
 export function displayName({ asset, source }: ImageEditorGetSourceResult): string {
-  return asset.title || source.sourceRelativePath.split('/').at(-1) || t('图片')
+  return asset.title || pathName(source.sourceRelativePath) || t('图片')
 }
 
 export function formatDimensions({ width, height }: PictureSize): string {

@@ -1,3 +1,4 @@
+import { pathName } from '../../../contracts/assets/pathParts'
 import type {
   CreateProjectSpaceVersionResult,
   ProjectSpaceVersion,
@@ -124,7 +125,7 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       const request = { projectId, sourceRelativePath: await findSourcePath(element), newName }
       const { sourceRelativePath: relativePath } = await desktopApi.renameSourceFile(request)
       await host.changeRecords(projectId, { movedFiles: [{ fileId: fileId(element), relativePath }] })
-      return relativePath.slice(relativePath.lastIndexOf('/') + 1)
+      return pathName(relativePath)
     },
 
     /** Moves a file into another folder of the space, or with the empty path into the space's own. */

@@ -1,4 +1,5 @@
 import { type FileKind, fileKindOf } from '../../../contracts/assets/fileExtensions'
+import { lastSegment } from '../../../contracts/assets/pathParts'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { compareCanvasFolderCollections, type OrganizeCollection } from './compareAssets'
@@ -9,7 +10,6 @@ import {
   getCanvasAssetModifiedTime,
   getCanvasAssetSize,
   getCanvasFolderPath,
-  lastSegment,
   UNGROUPED_FOLDER_PATH,
 } from './organizeEntry'
 import type { CanvasGroupKey, CanvasSortDirection } from './sortPreference'

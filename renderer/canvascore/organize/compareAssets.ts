@@ -1,13 +1,8 @@
 import { compareNames } from '../../../contracts/assets/compareNames'
+import { lastSegment } from '../../../contracts/assets/pathParts'
 import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
-import {
-  type AssetEntry,
-  getAssetEntry,
-  lastSegment,
-  normalizeFolderPath,
-  UNGROUPED_FOLDER_PATH,
-} from './organizeEntry'
+import { type AssetEntry, getAssetEntry, normalizeFolderPath, UNGROUPED_FOLDER_PATH } from './organizeEntry'
 import {
   type CanvasSortDirection,
   type CanvasSortKey,

@@ -1,4 +1,5 @@
 import { type ExtensionOf, extensionsWith } from '../../../contracts/assets/fileExtensions'
+import { pathFolder, pathName } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 
 /** Loader format of each 3D model extension. */
@@ -85,7 +86,7 @@ export function getSpinePackageStem(value: string): string | undefined {
 /** What all files of one skeleton package have in common: folder and stem. */
 export function spinePackageKey(relativePath: string): string | undefined {
   const stem = getSpinePackageStem(relativePath)
-  return stem && `${folderOf(relativePath)}/${stem}`.toLowerCase()
+  return stem && `${pathFolder(relativePath)}/${stem}`.toLowerCase()
 }
 
 /** Rank of a skeleton's form within its package: the lowest one stands for the package. */
@@ -109,7 +110,7 @@ export function* collapseSpinePackageFiles(
     if (index % STEP_FILES === 0) yield
     const key = isSpineSkeletonFile(relativePath) ? spinePackageKey(relativePath) : undefined
     if (!key) continue
-    folders.add(folderOf(relativePath).toLowerCase())
+    folders.add(pathFolder(relativePath).toLowerCase())
     const paths = skeletons.get(key)
     if (paths) paths.push(relativePath)
     else skeletons.set(key, [relativePath])
@@ -129,7 +130,7 @@ export function* collapseSpinePackageFiles(
     const path = file.relativePath
     const isAbsorbed =
       !displayNames.has(path) &&
-      folders.has(folderOf(path).toLowerCase()) &&
+      folders.has(pathFolder(path).toLowerCase()) &&
       (isRasterFile(path) || isSpineSkeletonFile(path)) &&
       skeletons.has(spinePackageKey(path) ?? '')
     if (!isAbsorbed) rest.push(file)
@@ -146,13 +147,9 @@ function normalizePath(value: string): string {
 }
 
 function fileName(path: string): string {
-  return path.slice(path.lastIndexOf('/') + 1) || path
+  return pathName(path) || path
 }
 
 function lowerName(value: string): string {
   return fileName(normalizePath(value)).toLowerCase()
-}
-
-function folderOf(relativePath: string): string {
-  return relativePath.slice(0, Math.max(0, relativePath.lastIndexOf('/')))
 }

@@ -1,4 +1,5 @@
 import { extensionsWith, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { lastSegment } from '../../../contracts/assets/pathParts'
 import { readRecordedRatio } from '../layout/aspectRatio'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from './fileKinds'
@@ -55,11 +56,6 @@ export function normalizeFolderPath(path: string): string | undefined {
       .filter(Boolean)
       .join('/') || undefined
   )
-}
-
-/** The last segment of a path, the whole text when it has none. */
-export function lastSegment(path: string): string {
-  return path.split(/[\\/]/).findLast(Boolean) ?? path
 }
 
 /** The folder of an element. A skeleton package counts as lying in none. */

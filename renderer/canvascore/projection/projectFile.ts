@@ -1,4 +1,5 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import { pathFolder, pathName } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasAssetVersion, CanvasImageElement } from '../model/canvasElement'
 import { hasRasterPreview } from '../organize/fileKinds'
@@ -64,7 +65,7 @@ export function projectVersions(projectId: string, record: DesktopAsset): Canvas
     contentHash: version.contentHash,
     src: historyCanvasUrl(projectId, version.contentHash, version.sourceRelativePath),
     previewSrc: historyPreviewUrl(projectId, version.contentHash, version.sourceRelativePath),
-    originalName: fileName(version.sourceRelativePath),
+    originalName: pathName(version.sourceRelativePath),
     createdAt: version.detectedAt,
     note: version.note || undefined,
     origin: version.origin,
@@ -74,7 +75,7 @@ export function projectVersions(projectId: string, record: DesktopAsset): Canvas
 
 /** Folder of a file below the space's root; none for a file at the top level. */
 export function folderPath(relativePath: string): string | undefined {
-  return relativePath.slice(0, Math.max(0, relativePath.lastIndexOf('/'))) || undefined
+  return pathFolder(relativePath) || undefined
 }
 
 /** Answers whether two records say the same, in all their fields: one that is added later can't be forgotten. */
@@ -114,8 +115,4 @@ function projectOnlyVersion(projectId: string, file: ProjectFile): CanvasAssetVe
     origin: 'import',
     state: 'confirmed',
   }
-}
-
-function fileName(relativePath: string): string {
-  return relativePath.slice(relativePath.lastIndexOf('/') + 1)
 }

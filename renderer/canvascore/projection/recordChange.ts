@@ -1,4 +1,6 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
+import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { pathName } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 
 /** The records that a view of a space is made from. */
@@ -54,9 +56,11 @@ function replaceRecords<Item extends { readonly id: string }>(
 }
 
 function describePath(relativePath: string): Pick<ProjectFile, 'relativePath' | 'name' | 'extension'> {
-  const name = relativePath.slice(relativePath.lastIndexOf('/') + 1)
-  const dot = name.lastIndexOf('.')
-  return { relativePath, name, extension: dot > 0 ? name.slice(dot + 1).toLowerCase() : '' }
+  return {
+    relativePath,
+    name: pathName(relativePath),
+    extension: pathExtension(relativePath).slice(1),
+  }
 }
 
 function comparePaths(one: string, other: string): number {

@@ -1,3 +1,4 @@
+import { pathName } from '../../../contracts/assets/pathParts'
 import type { CanvasEdge } from '../model/canvasEdge'
 import type { CanvasImageElement } from '../model/canvasElement'
 
@@ -35,8 +36,7 @@ export function getDisplayedRelationshipKind(
 
 function getFileStem({ asset, label }: CanvasImageElement): string {
   const path = (asset.originalName || asset.title || label).replaceAll('\\', '/')
-  return path
-    .slice(path.lastIndexOf('/') + 1)
+  return pathName(path)
     .replace(/\.[^.]+$/, '')
     .toLowerCase()
     .trim()

@@ -1,3 +1,4 @@
+import { pathName } from '../../../contracts/assets/pathParts'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../shell/language/readErrorText'
@@ -15,8 +16,7 @@ export function closeRename(): void {
 
 /** The file's name on disk, which a package's file does not show. */
 export function getFileManagerSourceName(element: CanvasImageElement): string {
-  const path = element.asset.sourceRelativePath ?? ''
-  return path.slice(path.lastIndexOf('/') + 1) || getCanvasAssetName(element)
+  return pathName(element.asset.sourceRelativePath ?? '') || getCanvasAssetName(element)
 }
 
 /** Gives the file its new name. The question stays open, with what was typed, when that fails. */

@@ -1,4 +1,5 @@
 import { type CSSProperties, useRef } from 'react'
+import { pathName } from '../../../contracts/assets/pathParts'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { FINDER_GALLERY_ITEM_SIZES } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
@@ -138,6 +139,5 @@ function describeEmptiness(
   const query = search.length > MOST_QUERY_LETTERS ? `${search.slice(0, MOST_QUERY_LETTERS)}...` : search
   if (scopePath === null) return [t('没有匹配的文件'), t('未找到与“{0}”相关的文件', query)]
   // Beside a sidebar that finds files in all folders.
-  const folder = scopePath.slice(scopePath.lastIndexOf('/') + 1)
-  return [t('没有匹配的文件'), t('文件夹“{0}”中未找到与“{1}”相关的文件', folder, query)]
+  return [t('没有匹配的文件'), t('文件夹“{0}”中未找到与“{1}”相关的文件', pathName(scopePath), query)]
 }

@@ -1,3 +1,4 @@
+import { pathFolder, pathName } from '../../../contracts/assets/pathParts'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { readOrderedEntries } from '../../canvascore/organize/buildOrganizeEntries'
 import { compareCanvasFolderCollections } from '../../canvascore/organize/compareAssets'
@@ -100,10 +101,9 @@ function createNode(key: string, label: string): GrowingNode {
 function growFolder(nodes: Map<string, GrowingNode>, path: string): GrowingNode {
   const known = nodes.get(path)
   if (known) return known
-  const slash = path.lastIndexOf('/')
-  const node = createNode(path, path.slice(slash + 1))
+  const node = createNode(path, pathName(path))
   nodes.set(path, node)
-  growFolder(nodes, path.slice(0, Math.max(0, slash))).folders.push(node)
+  growFolder(nodes, pathFolder(path)).folders.push(node)
   return node
 }
 

@@ -1,3 +1,4 @@
+import { lastSegment } from '../../../contracts/assets/pathParts'
 import type { MessageKey } from '../../../contracts/language/english'
 import { desktopApi } from '../../shell/desktopApi'
 import { createErrorNotice } from '../../shell/messages/showMessage'
@@ -52,7 +53,7 @@ export async function createProject(): Promise<void> {
 
 /** The last part of a path of any system, as far as a space's name may go. */
 export function folderName(path: string): string {
-  const name = path.split(/[\\/]/).findLast(Boolean) ?? path
+  const name = lastSegment(path)
   if (name.length <= LONGEST_NAME) return name
   // Without half of a character that takes two.
   return `${name.slice(0, LONGEST_NAME - 1).replace(/[\uD800-\uDBFF]$/, '')}…`

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
+import { pathExtension } from '../../../contracts/assets/fileExtensions'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
@@ -84,8 +85,7 @@ function FileInformation(props: PreviewSidebarProps) {
 
 function FileCard({ kind, element, pictureSrc }: PreviewSidebarProps) {
   const name = getCanvasAssetName(element)
-  const dot = name.lastIndexOf('.')
-  const extension = dot >= 0 ? name.slice(dot + 1).toUpperCase() : ''
+  const extension = pathExtension(name).slice(1).toUpperCase()
   /** Empty, as the address of a file without a picture, until one has failed. */
   const [damagedSrc, setDamagedSrc] = useState('')
   const hasPicture = kind === 'image' && pictureSrc !== damagedSrc && !isVideoSource(pictureSrc)

@@ -1,10 +1,10 @@
+import { lastSegment, pathFolder } from '../../../contracts/assets/pathParts'
 import { canvasCamera } from '../../canvas/camera/viewportMotion'
 import { canvasDocument } from '../../canvas/document/canvasDocument'
 import { isDesktopSystemPreviewFile } from '../../canvascore/importing/supportedFiles'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { createCanvasProjectPayload } from '../../canvascore/model/canvasExport'
 import { readAssetNote } from '../../canvascore/notes/assetNotes'
-import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { ContextMenuGroup, ContextMenuItem } from '../../shell/kit/ContextMenu'
 import { Delete02, ExternalLink, FolderInput, FolderOutput, MaximizeScreen } from '../../shell/kit/icons'
@@ -98,7 +98,7 @@ function listGroup(
     id: path,
     label: lastSegment(path),
     tooltip: path,
-    end: path.split('/').slice(0, -1).join(' / ') || undefined,
+    end: pathFolder(path).replaceAll('/', ' / ') || undefined,
     chosen: isCurrent || undefined,
     disabled: isCurrent,
     run: () => moveAssetToGroup(element, path, host),

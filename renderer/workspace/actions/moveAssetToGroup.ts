@@ -1,10 +1,10 @@
+import { lastSegment, pathFolder } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { canvasDocument, placeElements, selectSingle } from '../../canvas/document/canvasDocument'
 import type { Box } from '../../canvascore/layout/bounds'
 import { compareReadingOrder } from '../../canvascore/layout/compareReadingOrder'
 import { arrangeGrid } from '../../canvascore/layout/createLocalFolderTidyLayout'
 import type { CanvasElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { lastSegment } from '../../canvascore/organize/organizeEntry'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
@@ -20,10 +20,8 @@ export function canMoveAlone({ asset }: CanvasImageElement, files: readonly Proj
   if (asset.packageKind === 'spine') return false
   const path = asset.sourceRelativePath ?? ''
   if (!/\.(gltf|obj)$/i.test(path)) return true
-  const folder = path.slice(0, path.lastIndexOf('/') + 1)
   return !files.some(
-    ({ relativePath }) =>
-      PARTS.test(relativePath) && relativePath.slice(0, relativePath.lastIndexOf('/') + 1) === folder,
+    ({ relativePath }) => PARTS.test(relativePath) && pathFolder(relativePath) === pathFolder(path),
   )
 }
 
