@@ -9,7 +9,7 @@ import type { CellContentKind, FromContent, ShowContentInput, ToContent } from '
 import { readSharedView, shareView } from './sharedView'
 
 /** Milliseconds of work until the content is there: somebody waits for it, and more than for a card. */
-const MOST_WORK = 30_000
+const MOST_WORK = 15_000
 
 export interface CellContentProps extends ContentRendererProps {
   readonly content: CellContentKind

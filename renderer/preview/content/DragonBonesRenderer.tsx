@@ -8,7 +8,7 @@ import { RuntimeFrame } from './RuntimeFrame'
 import './DragonBonesRenderer.css'
 
 /** In milliseconds. */
-const MOST_WORK = 30_000
+const MOST_WORK = 15_000
 
 /** The card of a figure that can't be played. */
 export function DragonBonesRenderer(props: ContentRendererProps) {
