@@ -1,3 +1,4 @@
+import { UserError } from '../../contracts/language/UserError'
 import { desktopApi } from '../shell/desktopApi'
 import { readErrorText } from '../shell/language/readErrorText'
 import { t } from '../shell/language/t'
@@ -12,7 +13,7 @@ export function loadEditorSource(projectId: string, assetId: string): () => void
     .getImageEditorSource({ assetId })
     .then((result) => {
       if (!isWanted) return
-      if (result.source.projectId !== projectId) throw new Error('素材不属于当前空间')
+      if (result.source.projectId !== projectId) throw new UserError('素材不属于当前空间')
       const edit = createFirstEdit(result.source)
       editorStore.setState({
         result,

@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import heicDecoder from 'heic-decode'
 import loadLibRaw, { type LibRaw } from 'libraw-wasm/dist/libraw.js'
 import type { Sharp } from 'sharp'
+import { UserError } from '../../../contracts/language/UserError'
 import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 
 /** How much of the wanted size the camera's own JPEG must have to stand for the sensor's picture. */
@@ -16,7 +17,7 @@ export async function decodeHeic(bytes: Uint8Array): Promise<Sharp> {
   try {
     const [picture] = pictures
     if (!picture || picture.width * picture.height > MAX_WHOLE_PIXELS) {
-      throw new Error('图片尺寸无效或超出支持范围')
+      throw new UserError('图片尺寸无效或超出支持范围')
     }
     const { width, height, data } = await picture.decode()
     const pixels = Buffer.from(data.buffer, data.byteOffset, data.byteLength)

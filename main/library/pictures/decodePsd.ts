@@ -1,5 +1,6 @@
 import { getCompositeImageData, initializeCanvas, type PixelData, type Psd, readPsd } from 'ag-psd'
 import type { Sharp } from 'sharp'
+import { UserError } from '../../../contracts/language/UserError'
 import { correctColors } from './correctColors'
 import type { ImageDimensions } from './imageDimensions'
 import { openPicture } from './openPicture'
@@ -31,7 +32,7 @@ export async function decodePsd(bytes: Buffer, expected: ImageDimensions, scale:
     imageResourcesWhitelist: ['iccProfile', 'versionInfo'],
   })
   const { width, height } = document
-  if (width !== expected.width || height !== expected.height) throw new Error('PSD 尺寸校验失败')
+  if (width !== expected.width || height !== expected.height) throw new UserError('PSD 尺寸校验失败')
   return (await drawPlanes(document, scale)) ?? scale(drawPixels(document))
 }
 
@@ -44,7 +45,7 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   const found =
     findStrips(document, data, document.channels ?? colors, colors + 1) ??
     findStrips(document, data, colors, colors)
-  if (!found) throw new Error('PSD 合成数据不完整')
+  if (!found) throw new UserError('PSD 合成数据不完整')
   const { strips, ...layout } = found
   const each = layout.isPacked ? height : 1
   const color: Planes = {
@@ -62,7 +63,7 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
     strips: strips.slice(colors * each, (colors + 1) * each),
     profile: undefined,
   }
-  if (isMissing(document, data, color)) throw new Error('PSD 合成数据不完整')
+  if (isMissing(document, data, color)) throw new UserError('PSD 合成数据不完整')
   // Inks are told by how much of the paper they leave.
   if (colorMode === CMYK) invert(data, color)
   const isClear = opacity.strips.length > 0 && hasTransparency(document, colors)
@@ -170,7 +171,7 @@ async function cutOut(picture: Sharp, opacity: Sharp, isOnWhite = false): Promis
 function drawPixels(document: Psd): Sharp {
   const { width, height } = document
   const pixels = getCompositeImageData(document)?.data
-  if (pixels?.length !== width * height * 4) throw new Error('PSD 合成数据不完整')
+  if (pixels?.length !== width * height * 4) throw new UserError('PSD 合成数据不完整')
   const bytes = toEightBits(pixels)
   return openPicture(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength), {
     raw: { width, height, channels: 4 },

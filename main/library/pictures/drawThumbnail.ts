@@ -1,5 +1,6 @@
 import type { Metadata } from 'sharp'
 import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { UserError } from '../../../contracts/language/UserError'
 import { isSystemError } from '../hasErrorCode'
 import { readCameraPicture } from './convertCameraPicture'
 import { correctColors } from './correctColors'
@@ -53,7 +54,7 @@ export async function drawPicture(
   const metadata = await inspectPicture(input)
   const shown = imageDimensions(metadata)
   const wholePixels = countWholePixels(metadata)
-  if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new Error('图片尺寸无效或超出支持范围')
+  if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new UserError('图片尺寸无效或超出支持范围')
   if (wholePixels > LARGE_PICTURE_PIXELS) requireRoom('large')
   const isDrawing = metadata.format === 'svg'
   const draw = (source: string | Buffer) => {

@@ -1,6 +1,7 @@
 import { stat, writeFile } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
 import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { UserError } from '../../../contracts/language/UserError'
 import { openFile, readWholeFile } from '../openFile'
 import type { ThumbnailSize } from './drawThumbnail'
 import type { ImageDimensions } from './imageDimensions'
@@ -22,14 +23,14 @@ export function isPsdPath(sourcePath: string, sourceRelativePath = ''): boolean 
 export async function readPsdDimensions(sourcePath: string): Promise<ImageDimensions> {
   const header = await readHeader(sourcePath)
   if (header.length < PSD_HEADER_BYTES || header.toString('latin1', 0, 4) !== '8BPS') {
-    throw new Error('无效的 PSD 文件')
+    throw new UserError('无效的 PSD 文件')
   }
   const version = header.readUInt16BE(4)
-  if (version !== 1 && version !== 2) throw new Error('不支持的 PSD 版本')
+  if (version !== 1 && version !== 2) throw new UserError('不支持的 PSD 版本')
   const height = header.readUInt32BE(14)
   const width = header.readUInt32BE(18)
   if (![width, height].every((side) => side > 0 && side <= PSD_MAX_DIMENSION)) {
-    throw new Error('PSD 图片尺寸无效或超出支持范围')
+    throw new UserError('PSD 图片尺寸无效或超出支持范围')
   }
   return { width, height }
 }
@@ -60,12 +61,12 @@ async function openDocument(
 ): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
   const dimensions = await readPsdDimensions(sourcePath)
   if (dimensions.width * dimensions.height > PSD_MAX_PREVIEW_PIXELS) {
-    throw new Error('PSD 尺寸过大，无法生成预览')
+    throw new UserError('PSD 尺寸过大，无法生成预览')
   }
   const { size: sourceBytes } = await stat(sourcePath)
-  if (sourceBytes > PSD_MAX_PREVIEW_SOURCE_BYTES) throw new Error('PSD 文件过大，无法生成预览')
+  if (sourceBytes > PSD_MAX_PREVIEW_SOURCE_BYTES) throw new UserError('PSD 文件过大，无法生成预览')
   if (dimensions.width * dimensions.height > sourceBytes * PSD_MAX_PIXELS_PER_BYTE) {
-    throw new Error('PSD 合成数据不完整')
+    throw new UserError('PSD 合成数据不完整')
   }
   requireRoom('large')
   // Loaded with the first document: few processes ever see one.

@@ -1,4 +1,5 @@
 import { pathName } from '../../../contracts/assets/pathParts'
+import { UserError } from '../../../contracts/language/UserError'
 import type {
   CreateProjectSpaceVersionResult,
   ProjectSpaceVersion,
@@ -64,7 +65,7 @@ export function createElementActions(projectId: string, host: ElementActionsHost
 
     async saveAssetsAs(elements: readonly CanvasImageElement[]): Promise<void> {
       const sourceRelativePaths = elements.flatMap(({ asset }) => asset.sourceRelativePath || [])
-      if (sourceRelativePaths.length === 0) throw new Error(PATH_MISSING)
+      if (sourceRelativePaths.length === 0) throw new UserError(PATH_MISSING)
       const { canceled, saved, skipped } = await desktopApi.saveAssetsAs({ projectId, sourceRelativePaths })
       if (canceled) return
       if (skipped > 0) host.showMessage(t('已另存为 {0} 个文件，跳过 {1} 个', saved, skipped))
@@ -164,7 +165,7 @@ export function createElementActions(projectId: string, host: ElementActionsHost
 const PATH_MISSING = '素材路径不存在，请先同步目录'
 
 function sourcePath({ asset }: CanvasImageElement): string {
-  if (!asset.sourceRelativePath) throw new Error(PATH_MISSING)
+  if (!asset.sourceRelativePath) throw new UserError(PATH_MISSING)
   return asset.sourceRelativePath
 }
 

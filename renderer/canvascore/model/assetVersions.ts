@@ -1,3 +1,5 @@
+import type { MessageKey } from '../../../contracts/language/english'
+import { UserError } from '../../../contracts/language/UserError'
 import type { CanvasAssetVersion, CanvasImageElement } from './canvasElement'
 
 /** The version whose content the element shows. */
@@ -20,7 +22,7 @@ export function getPendingAssetVersion(element: CanvasImageElement): CanvasAsset
   return working.id === getConfirmedAssetVersion(element).id ? undefined : working
 }
 
-function orFail(version: CanvasAssetVersion | undefined, message: string): CanvasAssetVersion {
-  if (!version) throw new Error(message)
+function orFail(version: CanvasAssetVersion | undefined, message: MessageKey): CanvasAssetVersion {
+  if (!version) throw new UserError(message)
   return version
 }
