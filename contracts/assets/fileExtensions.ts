@@ -10,15 +10,17 @@ export type FileKind =
  * - editable: the image editor can open and save it
  * - readable: its preview is drawn from the text in it
  * - dependency: it only serves another file and never stands on its own
+ * - moving: a picture that plays, which only the file itself can show
  * - outside: the board opens it in the system's own application
  */
-export type FileTrait = 'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency' | 'outside'
+export type FileTrait =
+  'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency' | 'moving' | 'outside'
 
 type FileRow = readonly [kind: FileKind, mimeType: string, ...traits: FileTrait[]]
 
 /** Every kind of file that a space holds, by its extension. All else that depends on an extension is read from here. */
 const fileRows = {
-  '.gif': ['image', 'image/gif', 'shown', 'clear'],
+  '.gif': ['image', 'image/gif', 'shown', 'clear', 'moving'],
   '.hif': ['image', 'image/heif', 'camera'],
   '.heic': ['image', 'image/heic', 'camera'],
   '.heif': ['image', 'image/heif', 'camera'],

@@ -11,6 +11,7 @@ import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
 const shown = extensionsWith('shown')
+const moving = extensionsWith('moving')
 const videos = extensionsWith('video')
 const sounds = extensionsWith('audio')
 const readable = extensionsWith('readable')
@@ -46,6 +47,11 @@ export function hasRasterPreview(file: Pick<ProjectFile, 'relativePath' | 'width
 
 export function isNativePreviewFile(relativePath: string): boolean {
   return shown.has(fileExtension(relativePath))
+}
+
+/** Pictures that play, such as GIF; films are not among them. */
+export function isMovingPicture(relativePath: string): boolean {
+  return moving.has(pathExtension(relativePath).slice(1))
 }
 
 export function isVideoFile(relativePath: string): boolean {

@@ -8,7 +8,7 @@ import {
 import type { Picture as LoadedPicture } from '../../canvascore/media/pictureCaches'
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
+import { getAssetKindSource, isMovingPicture, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
@@ -153,7 +153,7 @@ function Picture({
   }
   const tryAgain = () => {
     const retry = isRetry ? undefined : getThumbnailRetrySource(source)
-    const canFallBack = !isFallback && getCanvasAssetExtension(element) !== 'gif'
+    const canFallBack = !isFallback && !isMovingPicture(getAssetKindSource(element))
     const fallback = canFallBack ? getFileManagerThumbnailFallback(primary ?? '', element.src) : undefined
     setAttempt(
       retry

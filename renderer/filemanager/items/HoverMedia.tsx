@@ -2,15 +2,14 @@ import { useEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { refuseHugeFilm, releaseMedia } from '../../canvascore/media/loadVideoFrame'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getAssetKindSource, isVideoFile } from '../../canvascore/organize/fileKinds'
-import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { getAssetKindSource, isMovingPicture, isVideoFile } from '../../canvascore/organize/fileKinds'
 import { joinClasses } from '../../shell/kit/joinClasses'
 
 /** The file itself, when it moves. */
 function readMovingSource(element: CanvasImageElement): { src: string; isVideo: boolean } | undefined {
-  const isVideo = isVideoFile(getAssetKindSource(element))
-  const isMoving = isVideo || getCanvasAssetExtension(element) === 'gif'
-  if (!isMoving || !element.src || element.src.startsWith('data:')) return undefined
+  const path = getAssetKindSource(element)
+  const isVideo = isVideoFile(path)
+  if (!(isVideo || isMovingPicture(path)) || !element.src || element.src.startsWith('data:')) return undefined
   return { src: loadableAddress(element.src), isVideo }
 }
 
