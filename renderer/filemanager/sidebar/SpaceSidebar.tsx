@@ -15,7 +15,7 @@ import { hoverElements } from '../selection/selection'
 import { readScanProgress } from '../toolbar/scanProgress'
 import { CanvasStructurePanel } from './CanvasStructurePanel'
 import { SidebarFrame } from './SidebarFrame'
-import { startSidebarResize, toggleSidebar } from './sidebarSize'
+import { startSidebarResize, toggleSidebar } from './sidebarWidth'
 import { useListedSpaces } from './useListedSpaces'
 
 type Elements = readonly CanvasImageElement[]

@@ -17,16 +17,18 @@ export interface UserPreferences {
   readonly language: AppLanguage
   readonly imageEditorLayout: ImageEditorLayout
   readonly imageEditorSaveStrategy: ImageEditorSaveStrategy
+  readonly imageEditorShowRuler: boolean
+  readonly imageSpacing: ImageSpacing
+  readonly canvasBackground: CanvasBackground
+  readonly skipDeleteConfirm: boolean
+
+  // These are stored and kept, but nothing asks for them yet.
   readonly imageEditorDefaultFormat: ImageEditorExportFormat
   /** 60 to 100. */
   readonly imageEditorQuality: number
-  readonly imageEditorShowRuler: boolean
-  readonly imageSpacing: ImageSpacing
   readonly sidebarClickBehavior: SidebarClickBehavior
   readonly cardDoubleClickAction: CardDoubleClickAction
   readonly cardInfoDisplay: CardInfoDisplay
-  readonly canvasBackground: CanvasBackground
-  readonly skipDeleteConfirm: boolean
 }
 
 export const DEFAULT_USER_PREFERENCES: UserPreferences = {
