@@ -35,14 +35,15 @@ afterAll(async () => {
 })
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const figure = () => page.frameLocator('.preview-cell iframe')
+const control = (name: string) => figure().getByRole('button', { name, exact: true })
 const card = (name: string) => page.locator('.file-card', { hasText: name })
-const stage = () => page.locator('.preview-figure canvas')
+const stage = () => figure().locator('.preview-figure canvas')
 
 /** The height of what stands on the ground, as a share of the canvas. Of a figure that plays, each look differs. */
 const measure = (canvas: Locator) =>
   canvas.evaluate((canvas: HTMLCanvasElement) => {
     const { width, height } = canvas
-    // What is drawn beside the page can only be copied.
     const copy = new OffscreenCanvas(width, height).getContext('2d')
     copy?.drawImage(canvas, 0, 0)
     const pixels = copy?.getImageData(0, 0, width, height).data ?? []
@@ -80,13 +81,13 @@ test('cards show figures, and a stand-in for those that cannot be read', async (
 
 test('a figure that is found only by its content plays, too', async () => {
   await open('hero.json')
-  await button('暂停动作').waitFor()
+  await control('暂停动作').waitFor()
   await close()
 })
 
 test('a figure plays, pauses, does something else and follows the tools', async () => {
   await open('灯笼')
-  await button('暂停动作').waitFor()
+  await control('暂停动作').waitFor()
   const looks = async () => {
     const first = await measure(stage())
     await page.waitForTimeout(300)
@@ -95,7 +96,7 @@ test('a figure plays, pauses, does something else and follows the tools', async 
   const isMoving = async () => new Set(await looks()).size > 1
   expect(await isMoving()).toBe(true)
   await page.keyboard.press('Space')
-  await button('播放动作').waitFor()
+  await control('播放动作').waitFor()
   await expect.poll(isMoving).toBe(false)
 
   const { height } = await measure(stage())
@@ -106,20 +107,20 @@ test('a figure plays, pauses, does something else and follows the tools', async 
   await stage().dblclick()
   await expect.poll(() => page.locator('.preview-zoom').textContent()).toBe('50%')
 
-  await button('更多 Spine 动作（2 个）').click()
-  await button('rest').click()
+  await control('更多 Spine 动作（2 个）').click()
+  await control('rest').click()
   expect(await isMoving()).toBe(true)
   // It has a button of its own now, in place of the last one.
-  expect(await page.locator('.figure-animation').allTextContents()).toEqual([
+  expect(await figure().locator('.figure-animation').allTextContents()).toEqual([
     'walk',
     'idle',
     'jump',
     'spin',
     'rest',
   ])
-  expect(await button('播放 Spine 动作 rest').getAttribute('aria-pressed')).toBe('true')
+  expect(await control('播放 Spine 动作 rest').getAttribute('aria-pressed')).toBe('true')
   await page.keyboard.press('Space')
-  await button('播放动作').waitFor()
+  await control('播放动作').waitFor()
   await close()
 })
 

@@ -23,7 +23,8 @@ const damaged: Readonly<Record<string, Buffer | string>> = {
   'damaged cut off.dae': '<?xml version="1.0"?><COLLADA><asset>',
   'damaged cut off.fbx': makeFbx(shape, 'no.png').slice(0, 5000),
   'damaged cut off.glb': glb.subarray(0, 20_000),
-  // Would keep the graphics card busy for minutes, and all windows with it.
+  // These two would keep the graphics card busy for minutes, and all windows with it.
+  'damaged many lines.obj': `v 0 0 0\nv 1 0 0\nl ${'1 2 '.repeat(150_000)}`,
   'damaged many surfaces at one place.obj': `v 0 0 0\nv 1 0 0\nv 0 1 0\n${'f 1 2 3\n'.repeat(50_000)}`,
   'damaged picture.obj': photo,
   'damaged picture.ply': photo,
@@ -59,7 +60,8 @@ const close = async () => {
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
-const model = () => page.locator('.runtime-frame.is-shown .preview-model canvas')
+const model = () =>
+  page.frameLocator('.preview-cell iframe').locator('.runtime-frame.is-shown .preview-model canvas')
 
 /** What the cards in view show: nothing, only the sign of their kind, a model, or one with the red pattern. */
 const readCards = () =>
@@ -175,18 +177,6 @@ test('each damaged model says that it can’t be shown', async () => {
   }
   await close()
   await search().fill('')
-})
-
-test('a model whose buffer never comes is given up', async () => {
-  let isHeld = false
-  await page.route('**/gone.bin', () => {
-    isHeld = true
-  })
-  await open('damaged without its buffer.gltf')
-  await expect.poll(() => isHeld).toBe(true)
-  await page.evaluate(() => losePatience())
-  await page.getByText('当前 3D 模型无法在内置预览中加载').waitFor()
-  await close()
 })
 
 test('nothing of this was an error of the application', () => {

@@ -1,10 +1,5 @@
 import type { Page } from 'playwright-core'
 
-declare global {
-  /** Ends at once what a patient page still waits for. */
-  var losePatience: () => void
-}
-
 /** How long journeys wait for anything: a busy machine takes many times as long, and only a fault uses it up. */
 export const PATIENCE_MILLISECONDS = 90_000
 /** The same after a test has failed: what builds on it would wait in vain, one test after the other. */
@@ -35,23 +30,12 @@ const LIMITS = [4_000, 30_000]
 export function makePatient(page: Page): Promise<void> {
   return page.evaluate(
     ({ limits, patience }) => {
-      const { setTimeout: wait, setInterval: repeat, clearTimeout: forget } = window
+      const { setTimeout: wait, setInterval: repeat } = window
       const stretch = (time = 0) => (limits.includes(time) ? patience : time)
-      const waiting = new Map<number, () => void>()
       Object.assign(window, {
-        setTimeout(run: (...values: unknown[]) => void, time = 0, ...values: unknown[]) {
-          const timer = wait(run, stretch(time), ...values)
-          if (stretch(time) !== time) waiting.set(timer, () => run(...values))
-          return timer
-        },
+        setTimeout: (run: () => void, time?: number, ...values: unknown[]) =>
+          wait(run, stretch(time), ...values),
         setInterval: (run: () => void, time?: number) => repeat(run, stretch(time)),
-        clearTimeout(timer: number) {
-          waiting.delete(timer)
-          forget(timer)
-        },
-        losePatience() {
-          for (const run of waiting.values()) run()
-        },
       })
     },
     { limits: LIMITS, patience: PATIENCE_MILLISECONDS },

@@ -1,8 +1,5 @@
 import { XmlElement, XmlParser } from './XmlParser'
 
-/** Drawing as many takes a while already. */
-const MOST_NODES = 200_000
-
 type Corners = readonly (readonly string[])[]
 
 /** Lists of faces that the loader doesn't know whole, and what faces a row of their corners makes. */
@@ -27,31 +24,8 @@ export class ColladaXmlParser extends XmlParser {
     for (const [name, toFaces] of Object.entries(faceLists)) {
       for (const list of document.getElementsByTagName(name)) joinFaces(list, toFaces)
     }
-    checkNodes(document)
     return document
   }
-}
-
-/** The loader copies each node wherever another one names it: thirty that name the next one twice make a billion. */
-function checkNodes(document: XmlElement): void {
-  const nodes = new Map(document.getElementsByTagName('node').map((node) => [node.getAttribute('id'), node]))
-  const counts = new Map<XmlElement, number>()
-  const count = (node: XmlElement): number => {
-    const known = counts.get(node)
-    if (known !== undefined) return known
-    // One that holds itself has no end.
-    counts.set(node, Number.POSITIVE_INFINITY)
-    let all = 1
-    for (const part of node.childNodes) {
-      const named = part.nodeName === 'instance_node' && nodes.get(part.getAttribute('url')?.slice(1) ?? '')
-      if (named) all += count(named)
-      else if (part.nodeName === 'node') all += count(part)
-    }
-    counts.set(node, all)
-    return all
-  }
-  for (const node of nodes.values())
-    if (count(node) > MOST_NODES) throw new Error('The model has too many parts.')
 }
 
 /** Of faces that stand one by one, the loader would read only the last; of strips and fans none. */

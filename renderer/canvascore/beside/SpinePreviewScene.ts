@@ -1,4 +1,4 @@
-import { drawSkeleton } from '../skeletons/drawSkeleton'
+import { type Context, drawSkeleton } from '../skeletons/drawSkeleton'
 import type { PartPicture } from '../skeletons/PartPicture'
 import type { Pose } from '../skeletons/Pose'
 import { type Bounds, getBounds } from '../skeletons/placeVertices'
@@ -59,8 +59,8 @@ export class SpinePreviewScene {
     this.pose = poseSkeleton(this.skeleton, this.animation, this.time)
   }
 
-  draw(canvas: OffscreenCanvas, { zoom, pan, ratio }: SpinePreviewView): void {
-    const context = canvas.getContext('2d')
+  draw(canvas: HTMLCanvasElement | OffscreenCanvas, { zoom, pan, ratio }: SpinePreviewView): void {
+    const context = canvas.getContext('2d') as Context | null
     if (!context) return
     const { width, height } = canvas
     context.fillStyle = GROUND

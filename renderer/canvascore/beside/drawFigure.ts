@@ -1,5 +1,5 @@
+import type { PreviewSource } from '../previews/PreviewSource'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
-import type { PreviewSource } from './besideWorker'
 import { loadSpinePreviewScene } from './loadSpinePreviewScene'
 
 /** A figure as it stands before it moves. */

@@ -1,6 +1,6 @@
 import { MathUtils, type Object3D, Points, PointsMaterial, WebGLRenderer } from 'three'
+import type { PreviewSource } from '../previews/PreviewSource'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
-import type { PreviewSource } from './besideWorker'
 import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
 import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'

@@ -1,11 +1,11 @@
 import { getAtlasNames } from '../../../contracts/assets/atlasNames'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
+import type { PreviewSource } from '../previews/PreviewSource'
 import { PartPicture } from '../skeletons/PartPicture'
 import { type Atlas, readAtlas } from '../skeletons/readAtlas'
 import { readSkeleton } from '../skeletons/readSkeleton'
 import type { Skeleton } from '../skeletons/Skeleton'
-import type { PreviewSource } from './besideWorker'
 import { PictureRoom } from './PictureRoom'
 import { SpinePreviewScene } from './SpinePreviewScene'
 

@@ -1,7 +1,7 @@
 import { getTextureStems } from '../../../contracts/assets/atlasNames'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
-import type { PreviewSource } from './besideWorker'
+import type { PreviewSource } from '../previews/PreviewSource'
 
 const DRAGONBONES_DATA_MAX_BYTES = 16 * 1024 * 1024
 const FAILURES: LoadFailures = { unread: 'DragonBones 数据读取失败', tooLarge: 'DragonBones 数据过大' }

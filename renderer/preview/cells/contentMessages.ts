@@ -3,7 +3,7 @@ import type { PassedEvent } from '../../shell/cells/passedEvents'
 import type { SharedView } from './sharedView'
 
 /** Kinds of content that are shown in a cell. */
-export type CellContentKind = 'text' | 'pdf'
+export type CellContentKind = 'text' | 'pdf' | 'model' | 'figure'
 
 export interface ShowContentInput {
   readonly content: CellContentKind

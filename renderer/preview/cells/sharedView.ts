@@ -1,6 +1,6 @@
 import { type PreviewState, previewStore } from '../previewStore'
 
-const SHARED = ['zoom', 'pan', 'rotation', 'isMirrored', 'isPlaying', 'chosenText'] as const
+const SHARED = ['zoom', 'zoomLimits', 'pan', 'rotation', 'isMirrored', 'isPlaying', 'chosenText'] as const
 
 /** How content is looked at, which the page and the cell that shows it both change. */
 export type SharedView = Partial<Pick<PreviewState, (typeof SHARED)[number]>>

@@ -22,6 +22,8 @@ export interface CellRendererProps extends Pick<ShowContentInput, 'element' | 'n
 const renderers: Readonly<Record<CellContentKind, () => Promise<ComponentType<CellRendererProps>>>> = {
   pdf: async () => (await import('./PdfDocument')).PdfDocument,
   text: async () => (await import('./TextDocument')).TextDocument,
+  model: async () => (await import('./ModelView')).ModelView,
+  figure: async () => (await import('./FigurePlayer')).FigurePlayer,
 }
 
 let root: Root | undefined
@@ -71,6 +73,7 @@ function start({ view }: ShowContentInput, host: CellHost): Root {
   const place = document.createElement('div')
   place.id = 'root'
   place.className = 'content-cell'
+  place.tabIndex = -1
   document.body.append(place)
   setStage(place)
   // Only a listener that isn't passive can keep the engine from zooming the page itself.

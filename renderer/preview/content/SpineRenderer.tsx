@@ -1,117 +1,14 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { getAtlasNames } from '../../../contracts/assets/atlasNames'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
-import { useLatest } from '../../shell/kit/useLatest'
-import { t } from '../../shell/language/t'
-import { prefersStillness } from '../opening/flight'
-import { previewStore } from '../previewStore'
-import { startDrag } from '../view/startDrag'
-import { resetView, zoomBy, zoomByWheel } from '../view/zoomAndPan'
+import { CellContent } from '../cells/CellContent'
+import { answersSpace, togglePlaying } from '../cells/figureKeys'
 import type { ContentRendererProps } from './ContentRendererProps'
-import type { PlayedFigure } from './playFigure'
-import { resolvePreviewStrategy } from './previewStrategy'
-import { RuntimeFrame } from './RuntimeFrame'
-import { SpinePreviewControls } from './SpinePreviewControls'
-import './SpineRenderer.css'
-
-const ZOOM_LIMITS = { min: 0.25, max: 5 }
-const KEY_ZOOM_FACTOR = 1.2
-const zoomIn = () => zoomBy(KEY_ZOOM_FACTOR)
-const zoomKeys = { '+': zoomIn, '=': zoomIn, '-': () => zoomBy(1 / KEY_ZOOM_FACTOR) }
-/** What a figure does first, if it can. */
-const FIRST_ANIMATIONS = ['idle', 'walk']
 
 /** A figure that plays its animations. It follows the zoom and place of the preview, and can be dragged. */
 export function SpineRenderer(props: ContentRendererProps) {
-  const { element, src, isShown } = props
-  const stage = useRef<HTMLDivElement>(null)
-  const figure = useFigure(stage, props)
-  const [animation, setAnimation] = useState('')
-  const latest = useLatest(props)
-
-  useLayoutEffect(() => {
-    if (!figure) return
-    const names = figure.animationNames
-    const first = FIRST_ANIMATIONS.find((name) => names.includes(name)) ?? names[0] ?? ''
-    figure.setAnimation(first)
-    setAnimation(first)
-    previewStore.setState({ isPlaying: first !== '' && !prefersStillness() })
-    latest.current.onReady()
-  }, [figure, latest])
-
-  useLayoutEffect(() => {
-    previewStore.setState({ zoomLimits: ZOOM_LIMITS })
-    const surface = stage.current
-    // Only a listener that isn't passive can keep the page from zooming itself.
-    const turn = (event: WheelEvent) => {
-      event.preventDefault()
-      zoomByWheel(event)
-    }
-    surface?.addEventListener('wheel', turn, { passive: false })
-    return () => surface?.removeEventListener('wheel', turn)
-  }, [])
-
-  const toggle = () => {
-    if (animation) previewStore.setState(({ isPlaying }) => ({ isPlaying: !isPlaying }))
-  }
-  // The space bar plays wherever it has no other meaning, the other keys on the stage itself.
-  useKeyLayer(figure !== undefined, { ignores: answersSpace, first: { space: once(toggle) } })
-  useKeyLayer(figure !== undefined, {
-    ignores: (target) => target !== stage.current,
-    first: { enter: once(toggle), ...zoomKeys },
-  })
-
-  return (
-    <RuntimeFrame visible={isShown}>
-      <div
-        ref={stage}
-        className="preview-figure"
-        role="application"
-        aria-label={t('Spine 动画预览，可拖动和缩放')}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard plays and zooms it.
-        tabIndex={0}
-        onPointerDown={startDrag}
-        onDoubleClick={() => resetView(resolvePreviewStrategy(element, src).defaultZoom)}
-      />
-      {figure && (
-        <SpinePreviewControls
-          names={figure.animationNames}
-          animation={animation}
-          onToggle={toggle}
-          onChoose={(name) => {
-            figure.setAnimation(name)
-            setAnimation(name)
-            previewStore.setState({ isPlaying: true })
-          }}
-        />
-      )}
-    </RuntimeFrame>
-  )
-}
-
-/** Loads the figure, and with the first one what shows them. */
-function useFigure(
-  place: RefObject<HTMLElement | null>,
-  props: ContentRendererProps,
-): PlayedFigure | undefined {
-  const { src } = props
-  const [figure, setFigure] = useState<PlayedFigure>()
-  const latest = useLatest(props)
-  useEffect(() => {
-    const showing = new AbortController()
-    const { signal } = showing
-    const show = async () => {
-      const { playFigure } = await import('./playFigure')
-      if (place.current) return playFigure(place.current, latest.current.element, src, signal)
-    }
-    show().then(
-      (shown) => signal.aborted || setFigure(shown),
-      () => signal.aborted || latest.current.onError(),
-    )
-    return () => showing.abort()
-  }, [place, src, latest])
-  return figure
-}
-
-function answersSpace(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('button, input, textarea, [contenteditable]') !== null
+  const { element, isShown } = props
+  // Its cell hears the key itself only while it has the focus.
+  useKeyLayer(isShown, { ignores: answersSpace, first: { space: once(togglePlaying) } })
+  const companions = getAtlasNames(element.asset.sourceRelativePath ?? '')
+  return <CellContent {...props} content="figure" isImmersive companions={companions} />
 }

@@ -29,6 +29,9 @@ export interface PreviewStrategy {
   readonly failureMessage: MessageKey
 }
 
+/** A figure that fits the view has room around it for what it does. */
+export const FIGURE_ZOOM = 0.5
+
 const picture = { toolbar: 'image', hasZoomTools: true, defaultZoom: 1, immersive: false } as const
 const surface = { toolbar: 'none', hasZoomTools: false, defaultZoom: 1, immersive: true } as const
 
@@ -49,7 +52,7 @@ const STRATEGIES: Readonly<Record<PreviewContentKind, PreviewStrategy>> = {
     ...surface,
     content: 'spine',
     hasZoomTools: true,
-    defaultZoom: 0.5,
+    defaultZoom: FIGURE_ZOOM,
     failureMessage: '当前 Spine 资源无法在内置预览中加载',
   },
   dragonbones: {

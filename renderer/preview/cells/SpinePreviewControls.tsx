@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { MoreHorizontal, Pause, Play } from '../../shell/kit/icons'
 import { MenuRow } from '../../shell/kit/MenuRow'
@@ -9,6 +9,7 @@ import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { previewStore } from '../previewStore'
+import { focusPreview } from '../view/focusPreview'
 
 /** Animations with a button of their own. The others are in a menu. */
 const MAX_VISIBLE_ANIMATIONS = 5
@@ -27,6 +28,13 @@ export function SpinePreviewControls({ names, animation, onToggle, onChoose }: S
   const isPlaying = useStore(previewStore, (state) => state.isPlaying)
   const bar = useRef<HTMLDivElement>(null)
   const [isMenuOpen, setMenuOpen] = useState(false)
+  useEffect(() => {
+    if (!isMenuOpen) return
+    // Of a press around the cell, it hears only this.
+    const close = () => setMenuOpen(false)
+    addEventListener('blur', close)
+    return () => removeEventListener('blur', close)
+  }, [isMenuOpen])
   const visible = getVisibleAnimations(names, animation)
   const others = names.filter((name) => !visible.includes(name))
   const playLabel = t(isPlaying ? '暂停动作' : '播放动作')
@@ -80,7 +88,7 @@ export function SpinePreviewControls({ names, animation, onToggle, onChoose }: S
                 key={name}
                 onClick={() => {
                   // Back to the preview instead of the menu's button, which the space bar would press again.
-                  bar.current?.closest<HTMLElement>('[role=dialog]')?.focus({ preventScroll: true })
+                  focusPreview(bar.current)
                   setMenuOpen(false)
                   onChoose(name)
                 }}
