@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { UserError } from '../../../contracts/language/UserError'
+import { hasErrorCode } from '../hasErrorCode'
 import { keepFile } from '../keepOnDisk'
 import { type Migration, readMigrations } from './readMigrations'
 
@@ -61,9 +62,14 @@ export function commitUnkept<Result>(database: ProjectDatabase, step: () => Resu
 }
 
 /** Has the disk keep all that has been committed, without holding up this thread. */
-export function keepCommits({ name }: ProjectDatabase): Promise<void> {
-  // New commits lie in the log; what has left it was kept before.
-  return keepFile(`${name}-wal`)
+export async function keepCommits({ name }: ProjectDatabase): Promise<void> {
+  try {
+    // New commits lie in the log; what has left it was kept before.
+    await keepFile(`${name}-wal`)
+  } catch (error) {
+    // On some network drives there can be no log, and each commit waits for the disk.
+    if (!hasErrorCode(error, 'ENOENT')) throw error
+  }
 }
 
 function connect(databasePath: string): ProjectDatabase {
