@@ -1,3 +1,5 @@
+import { pathExtension } from './pathParts'
+
 /** What a file is to people; the groups by kind are these. */
 export type FileKind =
   'image' | 'video' | 'audio' | '3d' | 'game-asset' | 'pdf' | 'text' | 'document' | 'other'
@@ -115,13 +117,6 @@ export function fileKindOf(path: string): FileKind {
   return Object.hasOwn(fileRows, pathExtension(path))
     ? fileRows[pathExtension(path) as keyof FileRows][0]
     : 'other'
-}
-
-/** Lower case, with its dot: ".jpg". Empty when the name has none, as ".hidden" and "README". */
-export function pathExtension(path: string): string {
-  const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
-  const dot = name.lastIndexOf('.')
-  return dot > 0 ? name.slice(dot).toLowerCase() : ''
 }
 
 /** These take a path, a file name or an extension alone, with or without its dot. */

@@ -10,6 +10,13 @@ export function pathFolder(path: string): string {
   return path.slice(0, Math.max(0, path.lastIndexOf('/')))
 }
 
+/** Lower case, with its dot: ".jpg". Empty when the name has none, as ".hidden" and "README". */
+export function pathExtension(path: string): string {
+  const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+  const dot = name.lastIndexOf('.')
+  return dot > 0 ? name.slice(dot).toLowerCase() : ''
+}
+
 /** The last name of a path from elsewhere, whatever system wrote it; the whole text when it has none. */
 export function lastSegment(path: string): string {
   return path.split(/[\\/]/).findLast(Boolean) ?? path

@@ -6,8 +6,8 @@ import {
 import {
   PROJECT_ASSET_MIME_TYPES,
   PROJECT_CAMERA_IMAGE_EXTENSIONS,
-  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { projectIdSchema } from '../../../contracts/valueRecords'
 import { decodeProjectAssetRelativePath } from '../contents/resolveProjectAssetPath'

@@ -1,5 +1,6 @@
 import { isAbsolute, relative, sep } from 'node:path'
-import { PROJECT_ASSET_MIME_TYPES, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { PROJECT_ASSET_MIME_TYPES } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 
 /** The path below the space's folder that an asset address names; fails unless it names a supported file. */
 export function decodeProjectAssetRelativePath(encodedPath: string): string {

@@ -1,6 +1,7 @@
 import { opendir, stat } from 'node:fs/promises'
 import { setTimeout } from 'node:timers/promises'
-import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { errorMessage } from '../errorMessage'
 import { createDirectoryWatch, type DirectoryWatch } from '../watching/createDirectoryWatch'
 import type { FolderNews } from './folderQuestions'

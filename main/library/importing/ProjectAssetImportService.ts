@@ -9,6 +9,7 @@ import type {
   ProjectAssetImportInspectionResult,
   ProjectAssetImportResult,
 } from '../../../contracts/assets/importRecords'
+import { lastSegment } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { pathExists } from '../contents/installTemporaryFile'
@@ -146,7 +147,7 @@ export class ProjectAssetImportService {
   }: GeneratedImage): Promise<{ file: ProjectFile; asset: DesktopAsset }> {
     if (!isAbsolute(sourcePath)) throw new UserError('生成图片的源文件路径无效')
     const space = await this.#openSpace(projectId)
-    const name = relativePath.split(/[/\\]/).at(-1) ?? relativePath
+    const name = lastSegment(relativePath)
     const [result] = await this.#importNewFiles(space, [{ name, relativePath, sourcePath }])
     if (result?.status !== 'fulfilled') throw result?.reason
     const [recorded] = this.#record(space, [result.value], 'manual', note)

@@ -7,9 +7,9 @@ import {
   isProjectPsdExtension,
   isProjectRasterExtension,
   PROJECT_ASSET_MIME_TYPES,
-  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
 import type { ImportAssetFile } from '../../../contracts/assets/importRecords'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {

@@ -2,8 +2,8 @@ import {
   isProjectCameraImageExtension,
   isProjectPsdExtension,
   isProjectRasterExtension,
-  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { readCameraImageMetadata } from '../pictures/cameraPicture'
 import { type ImageDimensions, imageDimensions } from '../pictures/imageDimensions'
 import { readPsdDimensions } from '../pictures/photoshopPicture'

@@ -3,7 +3,7 @@ import { lstatSync, renameSync, type Stats } from 'node:fs'
 import { access, constants, lstat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import type { MessageKey } from '../../../contracts/language/english'
 import { UserError } from '../../../contracts/language/UserError'
 import {

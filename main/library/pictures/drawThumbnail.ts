@@ -1,5 +1,6 @@
 import type { Metadata } from 'sharp'
-import { isProjectCameraImageExtension, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { isProjectCameraImageExtension } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { isSystemError } from '../hasErrorCode'
 import { readCameraPicture } from './convertCameraPicture'

@@ -1,6 +1,6 @@
 import { stat, writeFile } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { openFile, readWholeFile } from '../openFile'
 import type { ThumbnailSize } from './drawThumbnail'

@@ -5,8 +5,9 @@ import { compareNewestFirst } from '../../../contracts/assets/compareNames'
 import {
   isProjectCameraImageExtension,
   isProjectPsdExtension,
-  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
+import { UserError } from '../../../contracts/language/UserError'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { describeFailure } from '../describeFailure'
 import { type HashedFile, isOtherFile, type ScannedFile } from '../files/ScannedFile'
@@ -62,7 +63,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     })
     if (counts.failedCount > 0 && listedCount === 0 && counts.ignoredCount === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
-      throw new Error('无法读取这个目录，请检查权限或位置')
+      throw new UserError('无法读取这个目录，请检查权限或位置')
     }
 
     const { incompletePaths, hasStraySources } = await gaps

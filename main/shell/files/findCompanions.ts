@@ -1,6 +1,7 @@
 import { posix } from 'node:path'
 import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
-import { fileKindOf, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { fileKindOf } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { readNamedFiles } from '../../library/files/readNamedFiles'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { resolveFileInside, type SourceFileRequest } from './resolveSourceFile'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path/posix'
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { ensureContentBlobFromSource, getSharedContentStoreRoot } from '../../library/contents/contentBlobs'
 import type { KnownState } from '../../library/files/ProjectFileRepository'

@@ -3,7 +3,8 @@ import type {
   RenameSourceFileRequest,
   RenameSourceFileResult,
 } from '../../../contracts/assets/fileActionRecords'
-import { PROJECT_ASSET_EXTENSIONS, pathExtension } from '../../../contracts/assets/fileExtensions'
+import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'

@@ -1,8 +1,5 @@
-import {
-  extensionsWith,
-  PROJECT_ASSET_EXTENSIONS,
-  pathExtension,
-} from '../../../contracts/assets/fileExtensions'
+import { extensionsWith, PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 
 const outside = extensionsWith('outside')
 

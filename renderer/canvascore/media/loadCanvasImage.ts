@@ -1,5 +1,5 @@
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { t } from '../../shell/language/t'
 import { decodePicture } from './decodePicture'
 import type { DecodedPicture } from './decodePictureWorker'
 import { createImagePlaceholder, drawReduced } from './drawReduced'
@@ -71,7 +71,7 @@ function createLoad(source: string, priority: ImageLoadPriority): ImageLoad {
   let [start, cancel] = [async () => {}, () => {}]
   const request = new Promise<Picture>((resolve, reject) => {
     start = () => loadPicture(source).then(resolve, reject)
-    cancel = () => reject(new Error(t('图片加载已取消')))
+    cancel = () => reject(new UserError('图片加载已取消'))
   })
   return { source, priority, request, start, cancel }
 }
@@ -96,7 +96,7 @@ async function loadPicture(source: string): Promise<Picture> {
     cacheImage(source, decoded.picture, decoded.placeholder)
     return decoded.picture
   } catch {
-    throw new Error(t('图片加载失败'))
+    throw new UserError('图片加载失败')
   }
 }
 

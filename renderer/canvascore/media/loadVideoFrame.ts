@@ -1,5 +1,5 @@
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { t } from '../../shell/language/t'
 import { createImagePlaceholder, drawReduced } from './drawReduced'
 import { cacheImage, type Picture } from './pictureCaches'
 
@@ -43,7 +43,7 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
     cacheImage(source, frame, createImagePlaceholder(frame))
     return frame
   } catch {
-    throw new Error(t('视频首帧加载失败'))
+    throw new UserError('视频首帧加载失败')
   } finally {
     listening.abort()
     timers.forEach(clearTimeout)

@@ -2,8 +2,8 @@ import {
   extensionsWith,
   PROJECT_CAMERA_IMAGE_EXTENSIONS,
   PROJECT_RASTER_EXTENSIONS,
-  pathExtension,
 } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'

@@ -1,5 +1,5 @@
-import { extensionsWith, pathExtension } from '../../../contracts/assets/fileExtensions'
-import { lastSegment } from '../../../contracts/assets/pathParts'
+import { extensionsWith } from '../../../contracts/assets/fileExtensions'
+import { lastSegment, pathExtension } from '../../../contracts/assets/pathParts'
 import { readRecordedRatio } from '../layout/aspectRatio'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from './fileKinds'

@@ -1,3 +1,4 @@
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 
 /** What a reader of whole texts gets at most. */
@@ -21,7 +22,7 @@ export async function fetchTextPreview(
 ): Promise<TextPreview> {
   const response = await fetch(loadableAddress(source), { signal })
   // A companion that isn't there has an empty answer.
-  if (response.status !== 200) throw new Error('文本读取失败')
+  if (response.status !== 200) throw new UserError('文本读取失败')
   const { bytes, truncated } = await readPreviewResponseBytes(response, maxBytes)
   return { text: decodeText(bytes), truncated }
 }

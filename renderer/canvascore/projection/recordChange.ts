@@ -1,6 +1,5 @@
 import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
-import { pathName } from '../../../contracts/assets/pathParts'
+import { pathExtension, pathName } from '../../../contracts/assets/pathParts'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 
 /** The records that a view of a space is made from. */

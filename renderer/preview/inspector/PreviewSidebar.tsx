@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
-import { pathExtension } from '../../../contracts/assets/fileExtensions'
+import { pathExtension } from '../../../contracts/assets/pathParts'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
