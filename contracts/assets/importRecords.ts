@@ -13,7 +13,7 @@ import { desktopAssetSchema } from './assetRecords'
 
 export const IMPORT_TRANSFER_FILE_MAX_BYTES = 100 * 1024 * 1024
 export const IMPORT_TRANSFER_REQUEST_MAX_BYTES = 500 * 1024 * 1024
-export const IMPORT_REQUEST_MAX_FILES = 100
+const IMPORT_REQUEST_MAX_FILES = 100
 
 const fileIndexSchema = integer(0, IMPORT_REQUEST_MAX_FILES - 1)
 

@@ -115,7 +115,7 @@ export const imageEditorAdjustmentsSchema = z.object(
 export type ImageEditorAdjustments = z.infer<typeof imageEditorAdjustmentsSchema>
 
 /** In pixels of the picture after its own orientation and the quarter turns of the edit. */
-export const cropRectSchema = z.object({
+const cropRectSchema = z.object({
   left: offsetSchema,
   top: offsetSchema,
   width: lengthSchema,

@@ -150,7 +150,6 @@ export const english = {
   根目录: 'Root folder',
   '显示全部（{0}）': 'Show all ({0})',
   显示更少: 'Show less',
-  // What is read aloud of an action and what it is for.
   文件夹: 'Folder',
   处理重复文件: 'Resolve duplicates',
   '这些文件已经在空间中，选择如何处理：':

@@ -2,7 +2,7 @@
 export const PAGE_ORIGIN = 'http://briskloom.localhost'
 
 /** Each cell is a site of its own, by which the engine gives it a process of its own. Its name is a secret. */
-export const CELL_HOST = /^cell-[0-9a-f]{32}\.localhost$/
+const CELL_HOST = /^cell-[0-9a-f]{32}\.localhost$/
 export const CELL_PATH = '/cell.html'
 
 /** What every asset address begins with. */
@@ -25,7 +25,7 @@ export function requestedAssetAddress(path: string): string | null {
 }
 
 /** Whether this runs in a cell, where a file can hold up and end nobody else. */
-export function isInCell(): boolean {
+function isInCell(): boolean {
   const { location } = globalThis as { readonly location?: { readonly host: string } }
   return CELL_HOST.test(location?.host ?? '')
 }

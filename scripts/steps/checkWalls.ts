@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, normalize, relative, sep } from 'node:path'
+import { keptNames } from './keptNames'
 import { projectFolder } from './runCommand'
 
 /** Who may import whom. A file belongs to the longest folder that holds it; its own folder is always open to it. */
@@ -49,7 +50,7 @@ const locks: readonly { readonly thing: RegExp; readonly holders: RegExp; readon
   {
     thing: /^renderer\/shell\/desktopApi$/,
     holders:
-      /^renderer\/(shell|home|imageeditor|preview\/(?:window|hosting)|canvas\/project)\/|\/(elementActions|assetNotes|CanvasTestView)\.tsx?$/,
+      /^renderer\/(shell|home|imageeditor|preview\/(?:window|hosting)|canvas\/project)\/|\/(elementActions|assetNotes)\.tsx?$/,
     why: 'Ask the host through props instead of calling the desktop from here.',
   },
 ]
@@ -58,16 +59,48 @@ const recordFile = /^contracts\/(channels|.*Records)$/
 
 const rooms = ['contracts', 'bridge', 'main', 'renderer']
 
+/** The set of icons stays whole. */
+const iconFile = 'renderer/shell/kit/icons.ts'
+
 /** Where the application begins; nobody imports these. */
 const entry =
   /^(bridge\/installBridge|main\/shell\/startMainProcess|renderer\/shell\/(entry|kit\/page)\/\w+)\.tsx?$/
 
-/** Answers a line for each import that breaks a wall or a lock, and for each file that nothing uses. */
+/** Answers a line for each import that breaks a wall or a lock, and for each file or export that nothing uses. */
 export function checkWalls(): string[] {
   const sources = rooms.flatMap(listSources)
-  const used = new Set([...rooms, 'tests', 'scripts'].flatMap(listCode).flatMap(listUsed))
+  const code = [...rooms, 'tests', 'scripts'].flatMap(listCode)
+  const used = new Set(code.flatMap(listUsed))
   const unused = sources.filter((file) => !entry.test(file) && !used.has(withoutEnding(file)))
-  return [...sources.flatMap(checkFile), ...unused.map((file) => `${file}: Nothing uses this file.`)]
+  const imported = new Set(code.flatMap(listImportedNames))
+  return [
+    ...sources.flatMap(checkFile),
+    ...unused.map((file) => `${file}: Nothing uses this file.`),
+    ...sources.flatMap((file) => listIdleExports(file, imported)),
+  ]
+}
+
+/** Answers a line for each value that a file offers and no other one takes. */
+function listIdleExports(file: string, imported: ReadonlySet<string>): string[] {
+  if (file === iconFile) return []
+  const text = readFileSync(join(projectFolder, file), 'utf8')
+  const path = withoutEnding(file)
+  return [...text.matchAll(/^export (?:async )?(?:function|const|let|class)\*? (\w+)/gm)]
+    .map(([, name = '']) => name)
+    .filter(
+      (name) => ![`${path} ${name}`, `${path} *`].some((use) => imported.has(use)) && !keptNames.has(name),
+    )
+    .map((name) => `${file}: Nobody imports ${name}.`)
+}
+
+/** Each file with each name that is taken from it, or with a star for all of them. */
+function listImportedNames(file: string): string[] {
+  return readImports(readFileSync(join(projectFolder, file), 'utf8'))
+    .filter(({ from }) => from.startsWith('.'))
+    .flatMap(({ from, names }) => {
+      const path = withoutEnding(toProjectPath(normalize(join(dirname(file), from))))
+      return names.map((name) => `${path} ${name}`)
+    })
 }
 
 /** What a file imports, or starts as a thread or process of its own, without the endings. */
@@ -104,12 +137,25 @@ function checkFile(file: string): string[] {
   })
 }
 
-function readImports(text: string): { from: string; isType: boolean }[] {
-  const statements = text.matchAll(/^(?:import|export)\s+(type\s)?(?:[^'"();]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)
+interface Import {
+  readonly from: string
+  readonly isType: boolean
+  /** What is taken; a star for all of it. */
+  readonly names: readonly string[]
+}
+
+function readImports(text: string): Import[] {
+  const statements = text.matchAll(
+    /^(?:import|export)\s+(type\s)?(?:([^'"();]*?)\sfrom\s+)?['"]([^'"]+)['"]/gm,
+  )
   const calls = text.matchAll(/\bimport\(\s*['"]([^'"]+)['"]\s*\)/g)
   return [
-    ...[...statements].map(([, type, from = '']) => ({ from, isType: Boolean(type) })),
-    ...[...calls].map(([, from = '']) => ({ from, isType: false })),
+    ...[...statements].map(([, type, names = '', from = '']) => ({
+      from,
+      isType: Boolean(type),
+      names: names.match(/\w+|\*/g) ?? [],
+    })),
+    ...[...calls].map(([, from = '']) => ({ from, isType: false, names: ['*'] })),
   ]
 }
 

@@ -70,7 +70,7 @@ export function findPreviewOrigin(elementId: string): PreviewOpenOrigin | null {
 }
 
 /** Where a picture lies on the page and what it shows. */
-export function measurePreviewOrigin(picture: Node): PreviewOpenOrigin {
+function measurePreviewOrigin(picture: Node): PreviewOpenOrigin {
   const { left, top, right, bottom } = measureOnPage(picture)
   return {
     ...(picture.getAttr('picture') as PictureAttributes),

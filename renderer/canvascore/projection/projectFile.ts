@@ -58,7 +58,7 @@ export function projectFile(
   }
 }
 
-export function projectVersions(projectId: string, record: DesktopAsset): CanvasAssetVersion[] {
+function projectVersions(projectId: string, record: DesktopAsset): CanvasAssetVersion[] {
   return record.versions.map((version) => ({
     id: version.id,
     number: version.ordinal,

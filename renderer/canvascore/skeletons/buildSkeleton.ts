@@ -174,6 +174,6 @@ function checkShape(name: string, { points, weights }: Shape, boneCount: number)
   )
 }
 
-export function countVertices({ points, weights }: Shape): number {
+function countVertices({ points, weights }: Shape): number {
   return weights ? weights.counts.length : points.length / 2
 }

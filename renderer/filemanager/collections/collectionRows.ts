@@ -42,7 +42,7 @@ export interface CollectionFrame {
 }
 
 export const LIST_ROW_HEIGHT = 68
-export const GROUP_HEADING_HEIGHT = 44
+const GROUP_HEADING_HEIGHT = 44
 const GROUP_DISTANCE = 20
 
 type Rows = readonly CollectionRow[]

@@ -5,7 +5,7 @@ import { appStore } from '../appStore'
 import { getFreshInitialFiles, requestProjectInitialFiles } from '../data/spaceSnapshots'
 
 /** The newest picture of a space, for its card. */
-export function findPreviewFile(files: readonly ProjectFile[]): ProjectFile | undefined {
+function findPreviewFile(files: readonly ProjectFile[]): ProjectFile | undefined {
   return files.find((file) => file.contentHash && hasRasterPreview(file))
 }
 

@@ -59,7 +59,7 @@ export function folderName(path: string): string {
   return `${name.slice(0, LONGEST_NAME - 1).replace(/[\uD800-\uDBFF]$/, '')}…`
 }
 
-export function describeCreationError(error: unknown): MessageKey {
+function describeCreationError(error: unknown): MessageKey {
   const message = error instanceof Error ? error.message : ''
   const known = creationErrors.find((text) => message.includes(text))
   if (known) return known

@@ -104,7 +104,7 @@ async function show(readRecords: () => SpaceRecords): Promise<void> {
 }
 
 /** The main process copies these lines into its log. */
-export function report(event: string, details: object): void {
+function report(event: string, details: object): void {
   console.info(`[preview-diagnostic] ${JSON.stringify({ event, ...details })}`)
 }
 

@@ -19,7 +19,7 @@ export interface CanvasScrollbarMetrics {
 }
 
 /** Pixels above and below the track. */
-export const CANVAS_SCROLLBAR_GAP = 16
+const CANVAS_SCROLLBAR_GAP = 16
 const CANVAS_SCROLLBAR_MIN_THUMB = 34
 
 /** Nothing when all pictures are in view. */

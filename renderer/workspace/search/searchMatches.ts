@@ -21,7 +21,7 @@ let known: {
 let nextIndex = 0
 
 /** The images of the whole space that the sidebar's search finds, also those that are not shown. */
-export function readSearchMatches(): readonly CanvasImageElement[] {
+function readSearchMatches(): readonly CanvasImageElement[] {
   const { structureElements: elements } = canvasDocument.getState()
   const query = workspaceStore.getState().structureQuery
   if (query !== known.query) nextIndex = 0
