@@ -90,7 +90,7 @@ function listIdleExports(file: string, imported: ReadonlySet<string>): string[] 
     .filter(
       (name) => ![`${path} ${name}`, `${path} *`].some((use) => imported.has(use)) && !keptNames.has(name),
     )
-    .map((name) => `${file}: Nobody imports ${name}.`)
+    .map((name) => `${file}: Nobody imports ${name}. Keep it inside, or see keptNames.ts.`)
 }
 
 /** Each file with each name that is taken from it, or with a star for all of them. */

@@ -2,10 +2,10 @@ import { type Dirent, existsSync, lstatSync, opendirSync, readdirSync, type Stat
 import { extname, join } from 'node:path'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { fileState, fileTimeText, readBirth, type ScannedFile } from '../files/ScannedFile'
+import { isIgnoredFolder } from '../folders/isIgnoredFolder'
 import { fileTrace } from './fileTrace'
 import type { FoundCounts, ListingCounts } from './scanMessages'
 
-const IGNORED_DIRECTORIES = new Set(['.briskloom', '.git', '.idea', '.next', '.vscode', 'node_modules'])
 const COUNT_REPORT_FILES = 32
 /** Of many files, a smaller part than this is no progress that anybody sees. */
 const COUNT_REPORT_PART = 1 / 32
@@ -48,7 +48,7 @@ export function walkProjectFolder(
       hasUnnamed = true
       return
     }
-    if (entry.isDirectory() && isEnteredFolder(entry.name)) {
+    if (entry.isDirectory() && !isIgnoredFolder(entry.name)) {
       folders.push(relativePath)
       return
     }
@@ -130,7 +130,7 @@ function countUnnamed(folder: Buffer, isBelow = false): number {
     const name = entry.name.toString()
     if (!isBelow && Buffer.from(name).equals(entry.name)) continue
     if (entry.isFile() && isSupportedFile(name)) count += 1
-    if (entry.isDirectory() && isEnteredFolder(name)) {
+    if (entry.isDirectory() && !isIgnoredFolder(name)) {
       count += countUnnamed(Buffer.concat([folder, Buffer.from('/'), entry.name]), true)
     }
   }
@@ -153,14 +153,6 @@ function openFolder(path: string) {
   }
 }
 
-function isEnteredFolder(name: string): boolean {
-  return !isHiddenEntry(name) && !IGNORED_DIRECTORIES.has(name)
-}
-
 function isSupportedFile(name: string): boolean {
-  return !isHiddenEntry(name) && PROJECT_ASSET_EXTENSIONS.has(extname(name).toLowerCase())
-}
-
-function isHiddenEntry(name: string): boolean {
-  return name.startsWith('.')
+  return !name.startsWith('.') && PROJECT_ASSET_EXTENSIONS.has(extname(name).toLowerCase())
 }

@@ -112,12 +112,14 @@ const changes: [name: string, reports: number, change: (space: WatchedSpace) => 
   ['an empty folder', 0, ({ inSpace }) => mkdir(inSpace('empty'))],
   ['an unsupported file', 0, ({ inSpace }) => writeFile(inSpace('x.tmp'), 'x')],
   [
-    'hidden files',
+    'files that scans pass over',
     0,
     async ({ inSpace }) => {
       await writeFile(inSpace('.x.png'), 'x')
-      await mkdir(inSpace('.cache'))
-      await writeFile(inSpace('.cache', 'x.png'), 'x')
+      for (const folder of ['.cache', 'node_modules']) {
+        await mkdir(inSpace(folder))
+        await writeFile(inSpace(folder, 'x.png'), 'x')
+      }
     },
   ],
 ]

@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative, sep } from 'node:path'
+import { isIgnoredFolder } from '../folders/isIgnoredFolder'
 import { hasErrorCode } from '../hasErrorCode'
 
 /** A file counts as written when nobody has touched it for this long. */
@@ -29,7 +30,7 @@ export type CreateDirectoryWatch = (rootPath: string, callbacks: DirectoryWatchC
 
 /**
  * Tells of files that come, change and go anywhere below a folder, but of nothing that is there at the start, and
- * of nothing hidden. Fails when the folder itself cannot be watched.
+ * of nothing in hidden or ignored folders. Fails when the folder itself cannot be watched.
  */
 export const createDirectoryWatch: CreateDirectoryWatch = (rootPath, callbacks) =>
   new DirectoryTreeWatch(rootPath, callbacks)
@@ -89,7 +90,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
         // Watched before it is read, so that nothing can come in between unseen.
         const folder = this.#folders.get(path) ?? this.#addFolder(path)
         for (const entry of await readdir(path, { withFileTypes: true })) {
-          if (entry.name.startsWith('.')) continue
+          if (isIgnoredFolder(entry.name)) continue
           const entryPath = join(path, entry.name)
           if (entry.isDirectory()) waiting.push(entryPath)
           if (!entry.isFile()) continue
@@ -114,7 +115,8 @@ class DirectoryTreeWatch implements DirectoryWatch {
   async #notice(change: 'rename' | 'change', path: string): Promise<void> {
     if (this.#isClosed) return
     if (path === this.#ownPath) this.#callbacks.onMoved()
-    if (isHidden(relative(this.#rootPath, path))) return
+    // Only below the watched folder, which may itself have such a name.
+    if (relative(this.#rootPath, path).split(sep).some(isIgnoredFolder)) return
     const noticed = this.#unsettled.get(path)
     this.#settleLater(path, noticed?.event ?? (change === 'rename' ? 'add' : 'change'))
     if (noticed) return
@@ -179,9 +181,4 @@ class DirectoryTreeWatch implements DirectoryWatch {
     }
     return inside.flatMap(([, { samples }]) => [...samples.values()])
   }
-}
-
-/** Only what lies below the watched folder counts, which may itself have a name that begins with a dot. */
-function isHidden(relativePath: string): boolean {
-  return relativePath.split(sep).some((name) => name.startsWith('.'))
 }
