@@ -161,6 +161,7 @@ class EngineShell implements DesktopShell {
       profileFolder: join(this.userData, 'browser'),
       appearance: this.appearance,
       pagePort: await this.server.listen(),
+      areBuilt: 'folder' in this.options.pages,
       cookie: this.access.cookie,
       takePage: (page) => this.takePage(page),
       hearCrash: (pageId, reason, exitCode) => this.hearCrash(pageId, reason, exitCode),

@@ -34,8 +34,11 @@ export interface ImagePreviewOverlayProps {
   onEscape(): void
   /** Once after each close, as soon as nothing of the preview but a flying picture can be seen. */
   onChromeHidden?(): void
-  /** Moves the file to the trash, after the host's own question. Without it, the preview offers no delete. */
-  onDelete?(element: CanvasImageElement): void
+  /**
+   * Moves the file to the trash, after the host's own question, which people may have answered for good unless this is
+   * uncertain to come from them. Without it, the preview offers no delete.
+   */
+  onDelete?(element: CanvasImageElement, isCertain?: boolean): void
   onOpenPreviewWindow?(element: CanvasImageElement): Promise<void>
   onToggleFullScreen(): Promise<void>
   onSelectRelated?(elementId: string): void

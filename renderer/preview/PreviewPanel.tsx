@@ -79,7 +79,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
   usePicturesAhead(sources, siblings, index)
   usePreviewKeys(isOpen && !host.keyboardDisabled, {
     leave: host.onEscape,
-    deleteFile: host.onDelete && (() => host.onDelete?.(element)),
+    deleteFile: host.onDelete && ((isCertain) => host.onDelete?.(element, isCertain)),
     step,
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another file begins with its details.

@@ -12,6 +12,8 @@ export interface EngineOptions {
   readonly appearance: 'dark' | 'light'
   /** Where the server of the pages listens on this machine. */
   readonly pagePort: number
+  /** Pages in development also speak with their own server, at this machine's address. */
+  readonly areBuilt: boolean
   /** By which that server knows the application's own pages. */
   readonly cookie: Readonly<Record<string, unknown>>
   /** A new page waits to run. It is closed unless the answer is true: it is none of the application's. */
@@ -40,7 +42,7 @@ export class Engine {
       profileFolder: options.profileFolder,
       appearance: options.appearance,
       flags: [
-        `--host-resolver-rules=${describeHosts(options.pagePort)}`,
+        `--host-resolver-rules=${describeHosts(options)}`,
         `--class=${options.applicationName}`,
         ...readDebugFlags(),
       ],
@@ -102,14 +104,14 @@ export class Engine {
 }
 
 /**
- * The engine finds its own pages and nothing else: to point at a link would ask the network for its server. Pages in
- * development also speak with their server at this machine's own address.
+ * The engine finds its own pages and nothing else: to point at a link would ask the network for its server, and a cell
+ * could speak with whatever else listens on this machine.
  */
-function describeHosts(pagePort: number): string {
+function describeHosts({ pagePort, areBuilt }: EngineOptions): string {
   const pages = [new URL(PAGE_ORIGIN).host, 'cell-*.localhost'].map(
     (host) => `MAP ${host}:80 127.0.0.1:${pagePort}`,
   )
-  return [...pages, 'MAP * ~NOTFOUND', 'EXCLUDE 127.0.0.1'].join(', ')
+  return [...pages, 'MAP * ~NOTFOUND', ...(areBuilt ? [] : ['EXCLUDE 127.0.0.1'])].join(', ')
 }
 
 /** Only a developer or a test opens this door; whoever can reach it can do everything the pages can. */

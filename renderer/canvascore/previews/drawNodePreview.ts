@@ -6,11 +6,15 @@ import { toCellElement } from './cellElement'
 import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
-import { toCanvas } from './previewCard'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, toCanvas } from './previewCard'
 import { isRefused, rememberRefusal } from './refusedFiles'
 
 /** Of one file, in milliseconds. */
 const MOST_WORK = 5000
+/** Of a card's picture, with some room. */
+const MOST_SIDE = 2 * Math.max(NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT)
+
+type FoundKind = 'spine' | 'dragonbones'
 
 /**
  * Draws the picture of a file that has none of its own, of 640 × 440 pixels. Fails, or answers null, when there is
@@ -43,12 +47,21 @@ export async function drawInCell(
   address: string,
   mostWork: number,
   signal: AbortSignal,
-): Promise<HTMLCanvasElement | CanvasNodePreviewKind | null> {
+): Promise<HTMLCanvasElement | FoundKind | null> {
   const input: CardOrder = { kind, element: toCellElement(element), address }
   const companions = listCompanions(kind, element.asset.sourceRelativePath ?? '')
   const order = { program: 'drawCard', input, address, companions, mostWork }
-  const drawn = (await runInCell(order, signal)) as DrawnCard | CanvasNodePreviewKind | null
-  return drawn === null || typeof drawn === 'string' ? drawn : toCanvas(drawn.picture, drawn.hasWords)
+  return readDrawn(kind, await runInCell(order, signal))
+}
+
+/** What a cell answers may be a stranger's: a picture fit for a card, or the figure that a text has turned out to be. */
+function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): HTMLCanvasElement | FoundKind | null {
+  if (kind === 'text' && (answer === 'spine' || answer === 'dragonbones')) return answer
+  const { picture, hasWords } = (answer ?? {}) as Partial<DrawnCard>
+  if (!(picture instanceof ImageBitmap)) return null
+  if (Math.max(picture.width, picture.height) <= MOST_SIDE) return toCanvas(picture, hasWords === true)
+  picture.close()
+  return null
 }
 
 /** Figures have files whose names follow from their own. */

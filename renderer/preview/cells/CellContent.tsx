@@ -5,7 +5,8 @@ import { replayEvent } from '../../shell/cells/passedEvents'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { useLatest } from '../../shell/kit/useLatest'
 import type { ContentRendererProps } from '../content/ContentRendererProps'
-import type { CellContentKind, FromContent, ShowContentInput, ToContent } from './contentMessages'
+import type { CellContentKind, ShowContentInput, ToContent } from './contentMessages'
+import { readFromContent } from './readFromContent'
 import { readSharedView, shareView } from './sharedView'
 
 /** Milliseconds of work until the content is there: somebody waits for it, and more than for a card. */
@@ -36,9 +37,9 @@ export function CellContent(props: CellContentProps) {
     const tell = (message: ToContent) => cell.send(message)
     const shared = shareView((view) => tell({ view }))
     cell.onMessage = (message) => {
-      const heard = message as FromContent
-      if ('view' in heard) shared.hear(heard.view)
-      else replayEvent(frame, heard.event)
+      const heard = readFromContent(message)
+      if (heard && 'view' in heard) shared.hear(heard.view)
+      else if (heard) replayEvent(frame, heard.event)
     }
     cell.onEnd = () => latest.current.onError()
     opened.current = cell

@@ -59,7 +59,8 @@ export function usePreviewHost({ actions, onStatus, siblings, elements, close }:
     onEscape() {
       if (!endOwnFullScreen()) closePreview()
     },
-    onDelete: (element: CanvasImageElement) => requestDelete([element], { actions, onStatus }),
+    onDelete: (element: CanvasImageElement, isCertain?: boolean) =>
+      requestDelete([element], { actions, onStatus }, isCertain),
     fullScreen,
     onToggleFullScreen: toggleFullScreen,
     onStatus,

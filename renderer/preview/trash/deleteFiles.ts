@@ -31,10 +31,14 @@ export const trashStore = createStore<TrashState>({
 /** More files take so long that the dialog shows how far they are, also when there is nothing to ask. */
 const MOST_UNSEEN = 20
 
-/** Moves files to the trash, after a question unless the user wants none. */
-export function requestDelete(targets: readonly CanvasImageElement[], host: TrashHost): void {
+/** Moves files to the trash, after a question unless the user wants none and has certainly asked for this. */
+export function requestDelete(
+  targets: readonly CanvasImageElement[],
+  host: TrashHost,
+  isCertain = true,
+): void {
   if (targets.length === 0 || trashStore.getState().isDeleting) return
-  const isAnswered = readUserPreferences().skipDeleteConfirm
+  const isAnswered = isCertain && readUserPreferences().skipDeleteConfirm
   if (!isAnswered || targets.length > MOST_UNSEEN) trashStore.setState({ question: { targets, host } })
   if (isAnswered) void deleteFiles(targets, host)
 }

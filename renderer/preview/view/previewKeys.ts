@@ -19,14 +19,15 @@ const zoomKeys = {
 
 export interface PreviewKeyActions {
   leave(): void
-  /** Absent when nothing can be deleted. */
-  readonly deleteFile: (() => void) | undefined
+  /** Absent when nothing can be deleted. Asks in any case unless it is certain that somebody wants it. */
+  readonly deleteFile: ((isCertain: boolean) => void) | undefined
   step(offset: 1 | -1): void
 }
 
 /** Every key of the preview but those that its fields and sliders answer themselves. */
 export function usePreviewKeys(isOpen: boolean, { leave, deleteFile, step }: PreviewKeyActions): void {
-  const askToDelete = deleteFile && once(deleteFile)
+  // The page hears from a cell that a key was pressed there, and a file could say so.
+  const askToDelete = deleteFile && once(({ isTrusted }) => deleteFile(isTrusted))
   const next = () => step(1)
   const previous = () => step(-1)
   useKeyLayer(isOpen, {

@@ -1,8 +1,7 @@
 import type { CellEnd } from '../../../contracts/application/cellRecords'
 import { CELL_PATH } from '../../../contracts/wire/loadableAddress'
 import { desktopApi } from '../desktopApi'
-import { subscribeUserPreferences, USER_PREFERENCES_STORAGE_KEY } from '../preferences/userPreferences'
-import { readStoredText } from '../store/storedValue'
+import { readUserPreferences, subscribeUserPreferences } from '../preferences/userPreferences'
 import { CELL_GREETING, type CellInput, type CellOutput } from './cellMessages'
 
 export interface CellOrder {
@@ -31,6 +30,10 @@ const LONGEST_OPENING = 20_000
 /** A seen cell that hasn't answered at the last of these calls hangs, and hears no keys either. */
 const MOST_CALLS = 5
 const CALL_MILLISECONDS = 2000
+/** So many messages within a second come from nobody's hand, and hold up the page. */
+const MOST_MESSAGES = 500
+/** In which any honest message is unpacked, in milliseconds. */
+const LONGEST_READING = 100
 
 const open = new Map<string, Cell>()
 desktopApi?.onCellEnd(({ cell, reason }) => open.get(cell)?.end(new CellFailure(reason)))
@@ -51,6 +54,8 @@ export class Cell {
   private settle: { resolve(answer: unknown): void; reject(error: Error): void } | undefined
   private calling: ReturnType<typeof setInterval> | undefined
   private unanswered = 0
+  private messages = 0
+  private countedSince = 0
   private hasEnded = false
   private fail: (failure: Error) => void = () => {}
   private readonly ended = new Promise<never>((_, reject) => {
@@ -60,6 +65,8 @@ export class Cell {
   /** Moved to another place later, the frame would lose all that is in it. */
   constructor(place: HTMLElement) {
     this.frame.sandbox.add('allow-scripts')
+    // What is written elsewhere stays there.
+    this.frame.allow = "focus-without-user-activation 'none'"
     place.append(this.frame)
     this.port = this.start()
     for (const promise of [this.port, this.ended]) promise.catch(() => {})
@@ -101,7 +108,6 @@ export class Cell {
     this.end(new Error('The cell was closed.'))
     this.stopListening()
     this.frame.remove()
-    this.port.then((port) => port.close()).catch(() => {})
   }
 
   end(failure: Error): void {
@@ -110,6 +116,7 @@ export class Cell {
     open.delete(this.name)
     clearInterval(this.calling)
     this.fail(failure)
+    this.port.then((port) => port.close()).catch(() => {})
     if (failure instanceof CellFailure) this.onEnd(failure)
     if (this.name) desktopApi.closeCell(this.name).catch(() => {})
   }
@@ -122,7 +129,7 @@ export class Cell {
     }
     open.set(this.name, this)
     const port = await this.load()
-    port.onmessage = ({ data }: MessageEvent<CellOutput>) => this.hear(data)
+    port.onmessage = (event) => this.hear(event)
     this.tellPreferences(port)
     return port
   }
@@ -153,15 +160,30 @@ export class Cell {
     this.port.then((port) => port.postMessage({ kind: 'call' } satisfies CellInput)).catch(() => {})
   }
 
-  private hear(output: CellOutput): void {
+  private hear(event: MessageEvent<CellOutput | null>): void {
+    if (this.hasEnded) return
+    const start = performance.now()
+    // Only now is it unpacked.
+    const output = event.data
+    const now = performance.now()
+    if (now > this.countedSince + 1000) {
+      this.countedSince = now
+      this.messages = 0
+    }
+    this.messages += 1
+    if (this.messages > MOST_MESSAGES || now > start + LONGEST_READING) {
+      this.end(new CellFailure('too-slow'))
+      return
+    }
     this.unanswered = 0
+    if (!output) return
     if (output.kind === 'message') this.onMessage(output.message)
     if (output.kind === 'answer') this.settle?.resolve(output.answer)
     if (output.kind === 'failure') this.settle?.reject(new Error(output.text))
   }
 
   private tellPreferences(port: MessagePort): void {
-    const text = readStoredText(USER_PREFERENCES_STORAGE_KEY) ?? ''
-    port.postMessage({ kind: 'preferences', text } satisfies CellInput)
+    const { theme, language } = readUserPreferences()
+    port.postMessage({ kind: 'preferences', text: JSON.stringify({ theme, language }) } satisfies CellInput)
   }
 }

@@ -4,7 +4,7 @@ export const CELL_GREETING = 'cell'
 /** From the host to the cell. */
 export type CellInput =
   | { readonly kind: 'order'; readonly program: string; readonly input: unknown }
-  /** The user's preferences as the host's web storage has them: language and theme follow them. */
+  /** Theme and language, as the host's web storage has them. */
   | { readonly kind: 'preferences'; readonly text: string }
   | { readonly kind: 'message'; readonly message: unknown }
   /** Asks whether it still answers. */

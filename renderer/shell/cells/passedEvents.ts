@@ -1,9 +1,10 @@
 import { nameOfKeyPress } from '../../../contracts/wire/keyNames'
 import { isEditable } from '../kit/isEditable'
+import { isCovered } from '../kit/keyLayers'
 
 /** What somebody does in a cell, for the page around it: with the focus in a frame, that hears nothing itself. */
 export type PassedEvent =
-  | { readonly type: 'keydown'; readonly press: KeyPress }
+  | ({ readonly type: 'keydown' } & KeyPress)
   | { readonly type: 'pointerdown' | 'contextmenu'; readonly x: number; readonly y: number }
   | { readonly type: 'link'; readonly address: string }
 
@@ -21,7 +22,7 @@ export function passEvents(pass: (event: PassedEvent) => void): void {
     if (event.defaultPrevented || isEditable(event.target) || own.test(nameOfKeyPress(event))) return
     event.preventDefault()
     const { key, code, repeat, ctrlKey, altKey, shiftKey, metaKey, isComposing } = event
-    pass({ type: 'keydown', press: { key, code, repeat, ctrlKey, altKey, shiftKey, metaKey, isComposing } })
+    pass({ type: 'keydown', key, code, repeat, ctrlKey, altKey, shiftKey, metaKey, isComposing })
   })
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element ? event.target.closest('a') : null
@@ -39,22 +40,29 @@ export function passEvents(pass: (event: PassedEvent) => void): void {
   })
 }
 
-/** In the page around a cell: the same happens at the place of its frame. */
+/**
+ * In the page around a cell: the same happens at the place of its frame. A file can say so without anybody's doing, so
+ * it presses no keys where nobody could, answers no question, and has no link opened before somebody has pressed.
+ */
 export function replayEvent(frame: HTMLIFrameElement, passed: PassedEvent): void {
   const common = { bubbles: true, cancelable: true, composed: true }
-  if (passed.type === 'keydown') {
-    frame.dispatchEvent(new KeyboardEvent(passed.type, { ...common, ...passed.press }))
-    return
-  }
-  if (passed.type === 'link') {
-    // A file can't press its own links.
-    if (navigator.userActivation.isActive) pressLink(frame, passed.address)
+  if (passed.type === 'keydown' || passed.type === 'link') {
+    if (document.activeElement !== frame || isCovered()) return
+    if (passed.type === 'keydown')
+      frame.dispatchEvent(new KeyboardEvent(passed.type, { ...common, ...passed }))
+    else if (navigator.userActivation.isActive && leadsOutside(passed.address))
+      pressLink(frame, passed.address)
     return
   }
   const { left, top } = frame.getBoundingClientRect()
   const place = { clientX: left + passed.x, clientY: top + passed.y }
   const Kind = passed.type === 'contextmenu' ? MouseEvent : PointerEvent
   frame.dispatchEvent(new Kind(passed.type, { ...common, ...place }))
+}
+
+function leadsOutside(address: string): boolean {
+  const { protocol, origin } = URL.parse(address) ?? {}
+  return /^(?:https?|mailto):$/.test(protocol ?? '') && origin !== location.origin
 }
 
 /** As if it stood in the page, where links that lead out of the application go to the system. */

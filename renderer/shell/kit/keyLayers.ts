@@ -58,10 +58,15 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
   }, [open, order, latest])
 }
 
+/** A question or menu has all keys. */
+export function isCovered(): boolean {
+  return layers.some(({ current }) => current.covers)
+}
+
 /** For a key that does nothing more while it is held. */
-export function once(run: () => void): (event: KeyboardEvent) => void {
+export function once(run: (event: KeyboardEvent) => void): (event: KeyboardEvent) => void {
   return (event) => {
-    if (!event.repeat) run()
+    if (!event.repeat) run(event)
   }
 }
 
