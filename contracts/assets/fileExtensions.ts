@@ -7,7 +7,7 @@ export type FileKind =
 /**
  * What the views and the library ask of a kind of file:
  * - camera: cameras write it, and browsers can't show it
- * - shown: browsers show it as it is
+ * - shown: pages show it as it is
  * - clear: it can be transparent
  * - editable: the image editor can open and save it
  * - readable: its preview is drawn from the text in it
@@ -30,7 +30,7 @@ const fileRows = {
   '.jpg': ['image', 'image/jpeg', 'shown', 'editable'],
   '.psd': ['image', 'image/vnd.adobe.photoshop', 'clear'],
   '.png': ['image', 'image/png', 'shown', 'clear', 'editable'],
-  '.svg': ['image', 'image/svg+xml', 'shown', 'clear'],
+  '.svg': ['image', 'image/svg+xml', 'clear'],
   '.tif': ['image', 'image/tiff', 'clear', 'editable'],
   '.tiff': ['image', 'image/tiff', 'clear', 'editable'],
   '.webp': ['image', 'image/webp', 'shown', 'clear', 'editable'],

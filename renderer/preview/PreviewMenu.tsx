@@ -97,7 +97,7 @@ async function copyContent(
     return t('已复制文本')
   }
   if (strategy.content === 'image') {
-    await copyImageToClipboard([full, ...addresses])
+    await copyImageToClipboard(element, [full, ...addresses])
     return t('已复制图片')
   }
   if (media instanceof HTMLVideoElement) {

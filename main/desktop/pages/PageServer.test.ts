@@ -21,7 +21,8 @@ const server = new PageServer({
   iconFile: undefined,
   answerAsset: async (address) => {
     const [, name = ''] = /^briskloom-asset:\/\/space\/(letters|vase|wood|secret)\./.exec(address) ?? []
-    const file = { mimeType: 'text/html', headers: { 'Cache-Control': 'no-store' } }
+    const mimeType = address.includes('.svg') ? 'image/svg+xml' : 'text/html'
+    const file = { mimeType, headers: { 'Cache-Control': 'no-store' } }
     return name ? { path: join(folder, `${name}.txt`), ...file } : { error: -6 }
   },
   connect: (_windowId, socket) => socket.close(),
@@ -153,6 +154,16 @@ test('a cell loads its own file and what that names, as long as it has it', asyn
   expect(await load('/asset/space/secret.png')).toBe(403)
   cells.setFile(page, cell, { ...file, address: null, companions: [] })
   expect(await load(vase)).toBe(403)
+})
+
+test('only cells get drawings, which can be without end', async () => {
+  const drawing = '/asset/space/letters.svg?variant=original'
+  expect((await ask(drawing, ownPage)).status).toBe(403)
+  const page = {} as DesktopPage
+  const cell = cells.open(page)
+  const address = 'briskloom-asset://space/letters.svg?variant=original'
+  cells.setFile(page, cell, { address, companions: [], mostWork: null })
+  expect((await ask(drawing, { host: `${cell}.localhost`, origin: 'null' })).status).toBe(200)
 })
 
 interface Answer {

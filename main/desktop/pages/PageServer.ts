@@ -49,6 +49,8 @@ const ASSET_HEADERS = {
   'X-Content-Type-Options': 'nosniff',
 }
 
+const DRAWING_TYPE = 'image/svg+xml'
+
 const CELL_HEADERS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Encoding, Content-Range',
@@ -228,6 +230,8 @@ export class PageServer {
     }
     const answer = await pending
     if ('error' in answer) return refuse(response, answer.isExpected ? 204 : 404)
+    // A few hundred bytes of it can hold a page up for ever: only cells get one.
+    if (answer.mimeType === DRAWING_TYPE) return refuse(response, 403)
     await sendFile(request, response, { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } })
   }
 

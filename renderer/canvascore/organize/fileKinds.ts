@@ -36,6 +36,10 @@ export function isPsdFile(relativePath: string): boolean {
   return fileExtension(relativePath) === 'psd'
 }
 
+export function isDrawingFile(relativePath: string): boolean {
+  return fileExtension(relativePath) === 'svg'
+}
+
 export function isCameraFile(relativePath: string): boolean {
   return PROJECT_CAMERA_IMAGE_EXTENSIONS.has(pathExtension(relativePath))
 }

@@ -4,6 +4,7 @@ import {
   fileExtension,
   hasRasterPreview,
   isAudioFile,
+  isDrawingFile,
   isGameAssetFile,
   isModelFile,
   isNativePreviewFile,
@@ -23,7 +24,8 @@ export function originalAssetUrl(projectId: string, file: ProjectFile): string {
   if (isRasterFile(path)) {
     if (isPsdFile(path)) return assetUrl(projectId, file, 'preview')
     const isShown = hasRasterPreview(file) || fileExtension(path) === 'gif'
-    return isShown ? assetUrl(projectId, file, 'original') : filePlaceholderDataUrl(path)
+    if (!isShown) return filePlaceholderDataUrl(path)
+    return assetUrl(projectId, file, isDrawingFile(path) ? 'preview' : 'original')
   }
   return isVideoFile(path) ? assetUrl(projectId, file, 'original', 'video') : filePlaceholderDataUrl(path)
 }
@@ -41,7 +43,8 @@ export function currentPreviewUrl(projectId: string, file: ProjectFile): string 
 /** What a stored version shows as its picture. */
 export function historyCanvasUrl(projectId: string, contentHash: string, path: string): string {
   if (isRasterFile(path)) {
-    return historyAssetUrl(projectId, contentHash, isPsdFile(path) ? 'preview' : 'original')
+    const isPictured = isPsdFile(path) || isDrawingFile(path)
+    return historyAssetUrl(projectId, contentHash, isPictured ? 'preview' : 'original')
   }
   return isVideoFile(path)
     ? historyAssetUrl(projectId, contentHash, 'original', 'video')

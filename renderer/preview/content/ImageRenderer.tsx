@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { getCanvasAssetExtension } from '../../canvascore/organize/organizeEntry'
+import { getAssetKindSource, isDrawingFile } from '../../canvascore/organize/fileKinds'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useFlight } from '../opening/flight'
 import { getCachedPreviewImage, loadPreviewImage } from '../pictures/previewImageCache'
@@ -15,7 +15,7 @@ const PIXEL_SCALE = 4
 export function ImageRenderer(props: ContentRendererProps) {
   const { element, src, fallbackSrc, sharpSrc, name, flight } = props
   const { sourceWidth, sourceHeight } = element.asset
-  const isVectorDrawing = getCanvasAssetExtension(element) === 'svg'
+  const isVectorDrawing = isDrawingFile(getAssetKindSource(element))
   const frame = useRef<HTMLDivElement>(null)
   const place = useRef<HTMLSpanElement>(null)
   const [ratio, setRatio] = useState(

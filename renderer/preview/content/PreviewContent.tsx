@@ -10,10 +10,11 @@ import { FIRST_CONTENT_STATE, previewStore } from '../previewStore'
 import { AudioRenderer } from './AudioRenderer'
 import type { ContentRenderer } from './ContentRendererProps'
 import { DragonBonesRenderer } from './DragonBonesRenderer'
+import { DrawingRenderer } from './DrawingRenderer'
 import { ImageRenderer } from './ImageRenderer'
 import { ModelRenderer } from './ModelRenderer'
 import { PdfRenderer } from './PdfRenderer'
-import { isFullSize, isReduced, type PreviewSources } from './previewSources'
+import { isDrawingItself, isFullSize, isReduced, type PreviewSources } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
 import { SpineRenderer } from './SpineRenderer'
 import { TextRenderer } from './TextRenderer'
@@ -56,7 +57,7 @@ export function PreviewContent(props: PreviewContentProps) {
   const latestSources = useLatest(sources)
   const src = shown.sources.addresses[shown.attempt] ?? ''
   const sharpSrc = shown.sources.isSharpened && shown.attempt === 0 ? shown.sources.full : ''
-  const Renderer = CONTENT_RENDERERS[content]
+  const Renderer = isDrawingItself(element, src) ? DrawingRenderer : CONTENT_RENDERERS[content]
 
   const fail = () => {
     const latest = latestSources.current
@@ -93,7 +94,7 @@ export function PreviewContent(props: PreviewContentProps) {
           sharpSrc={sharpSrc}
           onSize={(size, address) => {
             if (isFullSize(address)) previewStore.setState({ contentSize: size })
-            else if (isReduced(address) && !sharpSrc) previewStore.setState({ reducedSize: size })
+            else if (isReduced(element, address) && !sharpSrc) previewStore.setState({ reducedSize: size })
           }}
         />
       )}

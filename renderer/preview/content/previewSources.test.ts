@@ -4,13 +4,18 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getPreviewSources } from './previewSources'
 
 test.each([
-  ['a drawing', 'a billion parts.svg', { sourceWidth: 400, sourceHeight: 400 }, true],
-  ['a drawing that no picture process could draw', 'a billion parts.svg', {}, false],
-  ['a picture of 300 megapixels', 'city.jpg', { sourceWidth: 20_000, sourceHeight: 15_000 }, false],
-])('of %s, the page reads the original only if that does not hold it up', (_, relativePath, size, isRead) => {
+  ['a drawing', 'icon.svg', { sourceWidth: 400, sourceHeight: 400 }, 'original canvas gallery'],
+  // Its thumbnails would need a minute to fail again.
+  ['a drawing that no picture process could draw', 'a billion parts.svg', {}, 'original'],
+  [
+    'a picture that would hold up the page',
+    'city.jpg',
+    { sourceWidth: 20_000, sourceHeight: 15_000 },
+    'preview canvas gallery',
+  ],
+])('%s is shown from what can be shown of it', (_, relativePath, size, variants) => {
   const src = assetUrl('space', { relativePath, contentHash: 'a'.repeat(64), modifiedAt: '' })
   const asset = { originalName: relativePath, sourceRelativePath: relativePath, ...size }
-  const { addresses, full } = getPreviewSources({ id: '1', src, label: '', asset } as CanvasImageElement)
-  const variants = [full, ...addresses].map((address) => readAssetAddress(address)?.variant)
-  expect(variants.includes('original')).toBe(isRead)
+  const { addresses } = getPreviewSources({ id: '1', src, label: '', asset } as CanvasImageElement)
+  expect(addresses.map((address) => readAssetAddress(address)?.variant).join(' ')).toBe(variants)
 })

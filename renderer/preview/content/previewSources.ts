@@ -11,6 +11,7 @@ import {
   fileExtension,
   getAssetKindSource,
   isCameraFile,
+  isDrawingFile,
   isPsdFile,
   isRasterFile,
 } from '../../canvascore/organize/fileKinds'
@@ -57,10 +58,14 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
     return showOnly(standIn, `${contentKey} ${standIn}`)
   }
   const { sourceWidth = 0, sourceHeight = 0 } = version ? {} : element.asset
-  const isTooLarge = sourceWidth * sourceHeight > MOST_PIXELS
-  // What the picture processes have given up would hold up the page: a small drawing can repeat its parts a billion times.
-  const isGivenUp = !version && fileExtension(path) === 'svg' && !sourceWidth
-  const variant = isGivenUp ? 'canvas' : getFullVariant(path)
+  // It has no pixels of its own, and is shown by itself.
+  const isDrawing = isDrawingFile(path)
+  // The picture processes have given it up, and would need a minute to do so again.
+  if (isDrawing && !version && !sourceWidth) {
+    return { ...showOnly(withVariant(source, 'original')), isSlow: true }
+  }
+  const isTooLarge = !isDrawing && sourceWidth * sourceHeight > MOST_PIXELS
+  const variant = getFullVariant(path)
   const full = withVariant(source, isTooLarge ? 'preview' : variant)
   const isReduced = isTooLarge || isPsdFile(path)
   // The first content of a file that another program has replaced is gone. Scans make no picture but the last one.
@@ -70,7 +75,7 @@ export function getPreviewSources(element: CanvasImageElement, version?: CanvasA
     withVariant(source, 'gallery'),
   ]
   const isSharpened = isReduced && !isTooLarge
-  const isSlow = isTooLarge || (variant !== 'original' && !isReduced && !isWebp(path))
+  const isSlow = isTooLarge || isDrawing || (variant !== 'original' && !isReduced && !isWebp(path))
   return { strategy, addresses: [...new Set(addresses)], full, isSharpened, isSlow, contentKey }
 }
 
@@ -85,15 +90,21 @@ function isWebp(path: string): boolean {
   return fileExtension(path) === 'webp'
 }
 
+/** Whether this is the address of a drawing itself, which only a cell can load, and not of a picture of it. */
+export function isDrawingItself(element: CanvasImageElement, address: string): boolean {
+  return isDrawingFile(getAssetKindSource(element)) && isFullSize(address)
+}
+
 /** Whether what is shown from this address has the file's own size. */
 export function isFullSize(address: string): boolean {
   const variant = readAssetAddress(address)?.variant
   return variant !== undefined && !isThumbnailVariant(variant)
 }
 
-/** Whether it may be smaller than the file. */
-export function isReduced(address: string): boolean {
-  return isThumbnailVariant(readAssetAddress(address)?.variant ?? '')
+/** Whether it may be smaller than the file. A drawing's thumbnails may be larger. */
+export function isReduced(element: CanvasImageElement, address: string): boolean {
+  const isThumbnail = isThumbnailVariant(readAssetAddress(address)?.variant ?? '')
+  return isThumbnail && !isDrawingFile(getAssetKindSource(element))
 }
 
 /** A picture that is there at once: the gallery shows it, or has shown it. */

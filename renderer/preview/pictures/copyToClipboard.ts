@@ -1,16 +1,28 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { toCellElement } from '../../canvascore/previews/cellElement'
 import { decodeText } from '../../canvascore/previews/readPreviewText'
+import { runInCell } from '../../shell/cells/runInCell'
 import { t } from '../../shell/language/t'
+import type { DrawingInput } from '../cells/showDrawing'
+import { isDrawingItself } from '../content/previewSources'
 
-/** Puts a picture on the clipboard, from the first of the addresses whose picture isn't too much for the page. */
-export async function copyImageToClipboard(addresses: readonly string[]): Promise<void> {
-  await copyPng(makeFirstPng(addresses))
+/** Milliseconds of work in which a drawing has to be a picture; else its thumbnail is copied. */
+const MOST_DRAWING_WORK = 20_000
+
+/** Puts a file's picture on the clipboard, from the first of its addresses whose picture isn't too much for the page. */
+export async function copyImageToClipboard(
+  element: CanvasImageElement,
+  addresses: readonly string[],
+): Promise<void> {
+  await copyPng(makeFirstPng(element, addresses))
 }
 
-async function makeFirstPng(addresses: readonly string[]): Promise<Blob> {
+async function makeFirstPng(element: CanvasImageElement, addresses: readonly string[]): Promise<Blob> {
   let failure: unknown
   for (const address of addresses) {
     try {
+      if (isDrawingItself(element, address)) return await drawInCell(element, address)
       return await toPng(await fetchFile(address, t('图片读取失败')))
     } catch (error) {
       failure ??= error
@@ -47,22 +59,33 @@ async function fetchFile(address: string, failure: string): Promise<Blob> {
   return answer.blob()
 }
 
+async function drawInCell(element: CanvasImageElement, address: string): Promise<Blob> {
+  const input: DrawingInput = { element: toCellElement(element), name: '', address }
+  const order = { program: 'drawDrawing', input, address, mostWork: MOST_DRAWING_WORK }
+  const png = await encode((await runInCell(order, new AbortController().signal)) as ImageBitmap)
+  if (!png) throw new Error(t('无法生成剪贴板图片'))
+  return png
+}
+
 async function toPng(data: Blob): Promise<Blob> {
   if (data.type === 'image/png') return data
+  return (await encode(data)) ?? drawOnPage(data)
+}
+
+async function encode(picture: Blob | ImageBitmap): Promise<Blob | null> {
   const worker = new Worker(new URL('./encodePictureWorker.ts', import.meta.url), { type: 'module' })
   try {
-    const png = await new Promise<Blob | null>((resolve) => {
+    return await new Promise<Blob | null>((resolve) => {
       worker.onmessage = ({ data }) => resolve(data)
       worker.onerror = () => resolve(null)
-      worker.postMessage(data)
+      worker.postMessage(picture, picture instanceof ImageBitmap ? [picture] : [])
     })
-    return png ?? (await drawOnPage(data))
   } finally {
     worker.terminate()
   }
 }
 
-/** Vector drawings can be decoded only here. */
+/** Our own stand-ins are vector drawings, which can be decoded only here. */
 async function drawOnPage(data: Blob): Promise<Blob> {
   const address = URL.createObjectURL(data)
   try {

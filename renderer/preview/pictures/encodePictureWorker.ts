@@ -1,9 +1,9 @@
 /** Turns a picture into a PNG where it holds nobody up. Answers null for one that can't be decoded here. */
-self.onmessage = async ({ data }: MessageEvent<Blob>) => {
+self.onmessage = async ({ data }: MessageEvent<Blob | ImageBitmap>) => {
   self.postMessage(await encode(data).catch(() => null))
 }
 
-async function encode(data: Blob): Promise<Blob> {
+async function encode(data: Blob | ImageBitmap): Promise<Blob> {
   const bitmap = await createImageBitmap(data)
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   canvas.getContext('2d')?.drawImage(bitmap, 0, 0)

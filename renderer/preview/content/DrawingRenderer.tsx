@@ -1,0 +1,78 @@
+import { useEffect, useRef, useState } from 'react'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
+import { toCellElement } from '../../canvascore/previews/cellElement'
+import { Cell } from '../../shell/cells/Cell'
+import { joinClasses } from '../../shell/kit/joinClasses'
+import { useLatest } from '../../shell/kit/useLatest'
+import type { DrawingInput } from '../cells/showDrawing'
+import { useFlight } from '../opening/flight'
+import { ContentFrame } from './ContentFrame'
+import type { ContentRendererProps } from './ContentRendererProps'
+import { getStandIn } from './previewSources'
+
+/** Milliseconds of work until it is there. Its thumbnails are shown in place of one that takes longer. */
+const MOST_WORK = 20_000
+
+/**
+ * A drawing, which stays sharp at any zoom. A small one can repeat its parts a billion times, so it is drawn in a cell.
+ * That takes no part in anything: the page moves and enlarges it like a picture.
+ */
+export function DrawingRenderer(props: ContentRendererProps) {
+  const { element, src, name, flight } = props
+  const { sourceWidth, sourceHeight } = element.asset
+  const frame = useRef<HTMLDivElement>(null)
+  const place = useRef<HTMLSpanElement>(null)
+  const [ratio, setRatio] = useState(
+    sourceWidth && sourceHeight ? sourceWidth / sourceHeight : flight?.origin.aspectRatio,
+  )
+  const [isDrawn, setDrawn] = useState(false)
+  const latest = useLatest(props)
+  const landing = useFlight(frame, flight)
+
+  useEffect(() => {
+    if (!place.current) return
+    const { element, name } = latest.current
+    const cell = new Cell(place.current)
+    cell.frame.inert = true
+    let isWanted = true
+    const fail = () => {
+      if (!isWanted) return
+      isWanted = false
+      if (latest.current.fallbackSrc) latest.current.onUseFallback()
+      else latest.current.onError()
+    }
+    const input: DrawingInput = { element: toCellElement(element), name, address: src }
+    const drawn = cell.run({ program: 'showDrawing', input, address: src, mostWork: MOST_WORK })
+    drawn.then(async (answer) => {
+      cell.rest({ address: src })
+      await landing.current
+      if (!isWanted) return
+      const { width, height } = answer as ImageSize
+      if (width && height) {
+        setRatio(width / height)
+        latest.current.onSize({ width, height }, src)
+      }
+      setDrawn(true)
+      latest.current.onReady()
+    }, fail)
+    cell.onEnd = fail
+    return () => {
+      isWanted = false
+      cell.close()
+    }
+  }, [src, latest, landing])
+
+  const standIn = flight?.origin.src ?? loadableAddress(getStandIn(src) ?? '')
+  return (
+    <ContentFrame frame={frame} ratio={ratio}>
+      {!isDrawn && standIn && <img className="preview-picture" src={standIn} alt={name} draggable={false} />}
+      <span
+        ref={place}
+        role="img"
+        aria-label={name}
+        className={joinClasses('preview-drawing', isDrawn && 'is-shown')}
+      />
+    </ContentFrame>
+  )
+}
