@@ -35,7 +35,9 @@ export async function cleanAbandonedCopies(
     if (!isThere) continue
     for await (const path of cleaning.walk(folder, listUserFolder)) {
       if (!ABANDONED_COPY.test(basename(path)) || !isLeftAlone(path)) continue
-      if (!(await giveNameBack(database, { id, folder }, path))) cleaning.removeFile(path)
+      // One that can't be read now may be the only copy.
+      const isKept = await giveNameBack(database, { id, folder }, path).catch(() => true)
+      if (!isKept) cleaning.removeFile(path)
     }
   }
   for (const { folder, forget } of await listNotedFolders(userDataPath)) {
