@@ -1,4 +1,4 @@
-import type { Metadata } from 'sharp'
+import type { Metadata, Sharp, SharpOptions } from 'sharp'
 import { isProjectCameraImageExtension } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
@@ -10,6 +10,7 @@ import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
 import { inspectPicture } from './readMetadata'
 import { NeedsRoom, requireRoom } from './requireRoom'
+import { withinMemory } from './withinMemory'
 import { withNamedPictures } from './withNamedPictures'
 import { writeWebp } from './writeWebp'
 
@@ -19,6 +20,8 @@ export interface ThumbnailSize {
   readonly quality: number
 }
 
+/** To draw it in another size than its own, the image library holds a drawing twice, with a hundred times its bytes. */
+const HEAVY_DRAWING_BYTES = 10_000_000
 /** Pictures decoded whole that are larger than this wait for each other. */
 const LARGE_PICTURE_PIXELS = 50_000_000
 
@@ -58,15 +61,25 @@ export async function drawPicture(
   if (!shown || wholePixels > MAX_WHOLE_PIXELS) throw new UserError('图片尺寸无效或超出支持范围')
   if (wholePixels > LARGE_PICTURE_PIXELS) requireRoom('large')
   const isDrawing = metadata.format === 'svg'
-  const draw = (source: string | Buffer) => {
-    const picture = correctColors(openPicture(source), metadata)
+  const draw = async (source: string | Buffer) => {
+    const isHeavy = isDrawing && source.length > HEAVY_DRAWING_BYTES
+    const fits = shown.width * shown.height <= LARGE_PICTURE_PIXELS
+    const opened =
+      isHeavy && fits ? await drawOnce(source, metadata.options) : openPicture(source, metadata.options)
+    const picture = correctColors(opened, metadata)
       .autoOrient()
       .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: !isDrawing })
     return writeWebp(picture, webpPath, quality)
   }
-  if (isDrawing && typeof input === 'string') await withNamedPictures(input, draw)
-  else await draw(input)
+  if (isDrawing) {
+    await withinMemory(() => (typeof input === 'string' ? withNamedPictures(input, draw) : draw(input)))
+  } else await draw(input)
   return shown
+}
+
+async function drawOnce(source: string | Buffer, options?: SharpOptions): Promise<Sharp> {
+  const { data, info } = await openPicture(source, options).raw().toBuffer({ resolveWithObject: true })
+  return openPicture(data, { raw: info })
 }
 
 /** Pixels that are in memory together. Most pictures are read line by line and need next to none. */

@@ -201,6 +201,14 @@ it('shows drawings whole whose size is told in centimetres or points', async () 
   }
 })
 
+it('draws what holds a photo of many megabytes', async () => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40">
+    <rect width="60" height="40" fill="red" data-photo="${'x'.repeat(11_000_000)}"/></svg>`
+  const { contentHash, width } = await indexImageSource(write('photo.svg', drawing), cache)
+  const { channels } = await sharp(getThumbnailPath(cache, contentHash, 'gallery')).stats()
+  expect([width, (channels[0]?.mean ?? 0) > 250]).toEqual([60, true])
+})
+
 it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that it names', async () => {
   write('near.png', await paint(60, 40).png().toBuffer())
   execFileSync('mkfifo', [join(folder, 'pipe.png')])

@@ -1,9 +1,10 @@
-import type { Metadata } from 'sharp'
+import type { Metadata, SharpOptions } from 'sharp'
 import { openFile, readWholeFile } from '../openFile'
 import type { ImageMetadata } from './imageDimensions'
 import { drawingSize, openPicture } from './openPicture'
 import { type PngColors, type ReadBytes, readPngColors } from './readPngColors'
 import { requireRoom } from './requireRoom'
+import { withinMemory } from './withinMemory'
 
 /** Even to tell its size, a drawing needs a hundred times the memory of its file. */
 const LARGE_DRAWING_BYTES = 1_000_000
@@ -24,16 +25,22 @@ export async function readMetadata(input: string | Uint8Array): Promise<ImageMet
 export interface PictureMetadata extends Metadata {
   /** Of them the image library knows nothing. */
   readonly pngColors?: PngColors | null
+  /** How a drawing has to be opened. */
+  readonly options?: SharpOptions
 }
 
 /** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */
 export async function inspectPicture(input: string | Buffer): Promise<PictureMetadata> {
   const { pngColors, isDrawing } = await checkContent(input)
+  if (!isDrawing) return { ...(await openPicture(input).metadata()), pngColors }
   // By its path, a drawing would load whatever it names.
-  const bytes = isDrawing && typeof input === 'string' ? await readWholeFile(input) : input
-  const metadata = { ...(await openPicture(bytes).metadata()), pngColors }
+  const bytes = typeof input === 'string' ? await readWholeFile(input) : input
+  // Within the library's limits, none may hold a photo of ten megabytes. Without them, entities could have no end.
+  const options = { unlimited: !bytes.includes('<!ENTITY') }
+  const metadata = await withinMemory(() => openPicture(bytes, options).metadata())
   if (metadata.format !== 'svg') return metadata
-  return { ...metadata, width: drawingSize(metadata.width), height: drawingSize(metadata.height) }
+  const [width, height] = [drawingSize(metadata.width), drawingSize(metadata.height)]
+  return { ...metadata, width, height, options }
 }
 
 interface FoundContent {
