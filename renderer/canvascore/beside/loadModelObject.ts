@@ -13,6 +13,7 @@ import {
   SRGBColorSpace,
   TextureLoader,
 } from 'three'
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { getAssetKindSource } from '../organize/fileKinds'
 import { type CanvasModelFormat, getCanvasModelFormat } from '../organize/gameAssets'
@@ -78,7 +79,7 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
     const hasCommas = /<unit[^>]*"\d+,\d/.test(text)
     const numbered = hasCommas ? text.replaceAll(/(\d),(?=\d)/g, '$1.') : text
     const scene = new ColladaLoader(manager).parse(numbered, '')?.scene
-    if (!scene) throw new Error('COLLADA 场景为空')
+    if (!scene) throw new UserError('COLLADA 场景为空')
     return scene
   },
   async '3ds'(bytes, manager) {

@@ -1,4 +1,5 @@
 import { getAtlasNames } from '../../../contracts/assets/atlasNames'
+import { UserError } from '../../../contracts/language/UserError'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
 import type { PreviewSource } from '../previews/PreviewSource'
@@ -49,7 +50,7 @@ async function loadAtlas({ element, address }: PreviewSource): Promise<LoadedAtl
       failure = error
     }
   }
-  throw failure instanceof Error ? failure : new Error('没有找到 Spine Atlas 文件')
+  throw failure instanceof Error ? failure : new UserError('没有找到 Spine Atlas 文件')
 }
 
 async function loadPages({ element, address }: PreviewSource, { pages }: Atlas): Promise<ImageBitmap[]> {
@@ -88,6 +89,6 @@ function cutPictures(
     }
   }
   // The atlas of another figure.
-  if (paths.size > 0 && pictures.size === 0) throw new Error('Spine 贴图读取失败')
+  if (paths.size > 0 && pictures.size === 0) throw new UserError('Spine 贴图读取失败')
   return pictures
 }

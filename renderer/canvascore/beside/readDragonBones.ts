@@ -1,4 +1,5 @@
 import { getTextureStems } from '../../../contracts/assets/atlasNames'
+import { UserError } from '../../../contracts/language/UserError'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'
 import type { PreviewSource } from '../previews/PreviewSource'
@@ -18,7 +19,7 @@ export interface DragonBonesContent {
 export async function readDragonBones(source: PreviewSource): Promise<DragonBonesContent> {
   const bytes = await loadBytes(source.address, DRAGONBONES_DATA_MAX_BYTES, FAILURES)
   const data: unknown = JSON.parse(new TextDecoder().decode(bytes))
-  if (typeof data !== 'object' || data === null) throw new Error('DragonBones 数据格式错误')
+  if (typeof data !== 'object' || data === null) throw new UserError('DragonBones 数据格式错误')
   const { armature, version } = data as { armature?: unknown; version?: unknown }
   return {
     texture: await findTexture(source, data),

@@ -1,11 +1,13 @@
+import type { MessageKey } from '../../../contracts/language/english'
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { PictureRoom } from '../beside/PictureRoom'
 import { readPreviewResponseBytes } from './readPreviewText'
 
 /** What is said when a file can't be read, or is too large. */
 export interface LoadFailures {
-  readonly unread: string
-  readonly tooLarge: string
+  readonly unread: MessageKey
+  readonly tooLarge: MessageKey
 }
 
 /** Reads a whole file. */
@@ -16,19 +18,19 @@ export async function loadBytes(
 ): Promise<Uint8Array> {
   const response = await fetch(loadableAddress(address))
   // A companion that isn't there has an empty answer.
-  if (response.status !== 200) throw new Error(failures.unread)
+  if (response.status !== 200) throw new UserError(failures.unread)
   const { bytes, truncated } = await readPreviewResponseBytes(response, maxBytes)
-  if (truncated) throw new Error(failures.tooLarge)
+  if (truncated) throw new UserError(failures.tooLarge)
   return bytes
 }
 
 /** Whoever asks for a picture has to close it. */
 export async function loadPicture(
   address: string,
-  failure: string,
+  failure: MessageKey,
   room = new PictureRoom(),
 ): Promise<ImageBitmap> {
   const response = await fetch(loadableAddress(address))
-  if (response.status !== 200) throw new Error(failure)
+  if (response.status !== 200) throw new UserError(failure)
   return room.decode(await response.blob())
 }

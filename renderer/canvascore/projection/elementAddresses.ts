@@ -1,12 +1,12 @@
 import { assetUrl, historyAssetUrl } from '../../../contracts/assets/assetAddress'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import {
-  fileExtension,
   hasRasterPreview,
   isAudioFile,
   isDrawingFile,
   isGameAssetFile,
   isModelFile,
+  isMovingPicture,
   isNativePreviewFile,
   isNodeContentFile,
   isPsdFile,
@@ -23,7 +23,7 @@ export function originalAssetUrl(projectId: string, file: ProjectFile): string {
   if (!file.contentHash) return file.stamp ? assetUrl(projectId, file, 'original') : ''
   if (isRasterFile(path)) {
     if (isPsdFile(path)) return assetUrl(projectId, file, 'preview')
-    const isShown = hasRasterPreview(file) || fileExtension(path) === 'gif'
+    const isShown = hasRasterPreview(file) || isMovingPicture(path)
     if (!isShown) return filePlaceholderDataUrl(path)
     return assetUrl(projectId, file, isDrawingFile(path) ? 'preview' : 'original')
   }

@@ -1,9 +1,10 @@
+import type { MessageKey } from '../../../contracts/language/english'
+import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { decodeText } from '../../canvascore/previews/readPreviewText'
 import { runInCell } from '../../shell/cells/runInCell'
-import { t } from '../../shell/language/t'
 import type { DrawingInput } from '../cells/showDrawing'
 import { isDrawingItself } from '../content/previewSources'
 
@@ -23,7 +24,7 @@ async function makeFirstPng(element: CanvasImageElement, addresses: readonly str
   for (const address of addresses) {
     try {
       if (isDrawingItself(element, address)) return await drawInCell(element, address)
-      return await toPng(await fetchFile(address, t('图片读取失败')))
+      return await toPng(await fetchFile(address, '图片读取失败'))
     } catch (error) {
       failure ??= error
     }
@@ -33,18 +34,18 @@ async function makeFirstPng(element: CanvasImageElement, addresses: readonly str
 
 /** Puts the frame that a film shows on the clipboard, in the film's own size. */
 export async function copyVideoFrameToClipboard(video: HTMLVideoElement): Promise<void> {
-  if (!video.videoWidth || !video.videoHeight) throw new Error(t('视频画面尚未加载'))
+  if (!video.videoWidth || !video.videoHeight) throw new UserError('视频画面尚未加载')
   await copyPng(drawPng(video, video.videoWidth, video.videoHeight))
 }
 
 /** Puts the whole text of a file on the clipboard. */
 export async function copyTextFileToClipboard(address: string): Promise<void> {
-  const file = await fetchFile(address, t('文本读取失败'))
+  const file = await fetchFile(address, '文本读取失败')
   await copyTextToClipboard(decodeText(new Uint8Array(await file.arrayBuffer())))
 }
 
 export async function copyTextToClipboard(text: string): Promise<void> {
-  if (!text) throw new Error(t('没有可复制的内容'))
+  if (!text) throw new UserError('没有可复制的内容')
   await navigator.clipboard.writeText(text)
 }
 
@@ -53,9 +54,9 @@ async function copyPng(png: Promise<Blob>): Promise<void> {
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
 }
 
-async function fetchFile(address: string, failure: string): Promise<Blob> {
+async function fetchFile(address: string, failure: MessageKey): Promise<Blob> {
   const answer = await fetch(loadableAddress(address)).catch(() => null)
-  if (answer?.status !== 200) throw new Error(failure)
+  if (answer?.status !== 200) throw new UserError(failure)
   return answer.blob()
 }
 
@@ -63,7 +64,7 @@ async function drawInCell(element: CanvasImageElement, address: string): Promise
   const input: DrawingInput = { element: toCellElement(element), name: '', address }
   const order = { program: 'drawDrawing', input, address, mostWork: MOST_DRAWING_WORK }
   const png = await encode((await runInCell(order, new AbortController().signal)) as ImageBitmap)
-  if (!png) throw new Error(t('无法生成剪贴板图片'))
+  if (!png) throw new UserError('无法生成剪贴板图片')
   return png
 }
 
@@ -104,6 +105,6 @@ function drawPng(source: CanvasImageSource, width: number, height: number): Prom
   canvas.height = Math.max(1, height)
   canvas.getContext('2d')?.drawImage(source, 0, 0, canvas.width, canvas.height)
   return new Promise((resolve, reject) =>
-    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error(t('无法生成剪贴板图片')))), 'image/png'),
+    canvas.toBlob((png) => (png ? resolve(png) : reject(new UserError('无法生成剪贴板图片'))), 'image/png'),
   )
 }
