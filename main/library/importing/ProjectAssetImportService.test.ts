@@ -229,7 +229,9 @@ test('a space whose folder goes away meanwhile is not made anew', async () => {
 })
 
 test('a taken path is a conflict, which the user settles', async () => {
-  await importFiles([text('a.txt', 'old'), text('lost.txt'), text('gone.txt')])
+  await importFiles([text('a.txt', 'old'), text('lost.txt'), text('gone.txt'), text('replaced.txt')])
+  writeFileSync(inSpace('replaced.txt'), 'by another program')
+  expect((await inspect([text('replaced.txt')])).conflicts).toMatchObject([{ sameContent: false }])
   for (const name of ['lost.txt', 'gone.txt']) rmSync(inSpace(name))
   writeFileSync(inSpace('disk.txt'), 'on disk')
   const files = [

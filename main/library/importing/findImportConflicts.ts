@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import type { ImportAssetFile, ProjectAssetImportConflict } from '../../../contracts/assets/importRecords'
 import { pathExists } from '../contents/installTemporaryFile'
 import { type FileState, fileState } from '../files/ScannedFile'
+import { folderProcesses } from '../folders/FolderProcesses'
 import { Turns } from '../Turns'
 import type { ImportSpace, ImportStores } from './importSingleFile'
 import { importTargetPath, resolveInside } from './importTarget'
@@ -119,13 +120,16 @@ async function describeConflict(
   const existingHash =
     source?.workingContentHash ?? source?.sourceContentHash ?? indexed?.contentHash ?? earlierHash
   const onDisk = indexed || source ? null : await readDiskFile(absolutePath)
+  // What is shown of a file need not be in it any more, and the incoming one may be the last that holds it.
+  const isInFile = async () =>
+    (await folderProcesses.read('hashProjectFile', absolutePath).catch(() => null)) === incomingHash
   return {
     name,
     relativePath,
     incomingSize: input.size,
     existingSize: indexed?.size ?? source?.size ?? onDisk?.size ?? earlier?.size ?? null,
     existingModifiedAt: indexed?.modifiedAt ?? source?.modifiedAt ?? onDisk?.modifiedAt ?? null,
-    sameContent: existingHash === incomingHash,
+    sameContent: existingHash === incomingHash && (!isPlaceTaken || (await isInFile())),
   }
 }
 

@@ -353,6 +353,16 @@ test('a file keeps its versions when it is renamed just after it was written her
   expect(library.assetAt(project, 'c.txt').versions.length).toBeGreaterThan(2)
 })
 
+test('an asset that says something else than its file is brought into line', async () => {
+  write('a.txt')
+  await scan()
+  library.database.exec(`UPDATE asset_sources SET content_hash = '${'0'.repeat(64)}'`)
+  await scan()
+  const source = library.assets.getSourceIndex(project.id, 'a.txt')
+  expect(source?.sourceContentHash).toBe(fileAt('a.txt')?.contentHash)
+  expect(await isStored('a.txt')).toBe(true)
+})
+
 test('a file that is deleted and made anew has its content stored too', async () => {
   write('a.txt', 'first')
   await scan()

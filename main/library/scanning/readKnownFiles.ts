@@ -29,6 +29,8 @@ type KnownRow = [
 export interface WantedFiles {
   readonly traces: ReadonlySet<number>
   readonly paths: ReadonlySet<string>
+  /** What assets say of their files, against the index: those are read again. */
+  readonly disputedHashes: ReadonlyMap<string, string>
   /** Each may have come from another place. */
   readonly changedFiles: readonly ScannedFile[]
 }
@@ -72,17 +74,19 @@ export function readKnownFiles({ databasePath, projectId }: IndexedSpace, wanted
       const place = { relativePath, size, modifiedAt, diskNumber, bornAt }
       const isWanted =
         wanted.paths.has(relativePath) ||
+        wanted.disputedHashes.has(relativePath) ||
         (diskNumber !== null && numbers.has(diskNumber)) ||
         wanted.traces.has(indexedTrace(place))
       if (!isWanted) continue
       const [createdAt, contentHash, width, height, assetContentHash, isUnreadable] = content
+      const disputedHash = wanted.disputedHashes.get(relativePath)
       knownFiles.set(relativePath, {
         ...place,
         createdAt,
-        contentHash,
+        contentHash: disputedHash ? null : contentHash,
         width,
         height,
-        assetContentHash,
+        assetContentHash: disputedHash ?? assetContentHash,
         isUnreadable,
       })
     }

@@ -13,7 +13,7 @@ import { describeFailure } from '../describeFailure'
 import { type HashedFile, isOtherFile, type ScannedFile } from '../files/ScannedFile'
 import { readStamp } from '../pictures/readStamp'
 import { indexedTrace } from './fileTrace'
-import { findIndexGaps } from './findIndexGaps'
+import { findIndexGaps, type IndexGaps } from './findIndexGaps'
 import { followFiles } from './followFiles'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
 import { type KnownAndLost, readFileTraces, readKnownFiles } from './readKnownFiles'
@@ -66,8 +66,8 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       throw new UserError('无法读取这个目录，请检查权限或位置')
     }
 
-    const { incompletePaths, hasStraySources } = await gaps
-    const { knownFiles: indexedFiles, lostFiles } = readUnsettled(task, changedFiles, traces, incompletePaths)
+    const { hasStraySources, ...unsettled } = await gaps
+    const { knownFiles: indexedFiles, lostFiles } = readUnsettled(task, changedFiles, traces, unsettled)
     const listedFiles = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
     const settledCount = listedCount - listedFiles.length
     const files = leaveOutMoved(task, listedFiles)
@@ -109,15 +109,16 @@ function readUnsettled(
   task: ScanTask,
   changedFiles: readonly ScannedFile[],
   remainingTraces: ReadonlySet<number>,
-  incompletePaths: readonly string[],
+  { incompletePaths, disputedHashes }: Omit<IndexGaps, 'hasStraySources'>,
 ): KnownAndLost {
-  if (changedFiles.length + remainingTraces.size + incompletePaths.length === 0) {
+  if (changedFiles.length + remainingTraces.size + incompletePaths.length + disputedHashes.size === 0) {
     return { knownFiles: new Map(), lostFiles: [] }
   }
   return readKnownFiles(task, {
     traces: remainingTraces,
     paths: new Set([...incompletePaths, ...changedFiles.map(({ relativePath }) => relativePath)]),
     changedFiles,
+    disputedHashes,
   })
 }
 

@@ -248,7 +248,12 @@ test('content belongs to a space only through a version there', () => {
 
 test('of more files than are looked at in one step, each is known to a scan, and missing when it is lost', () => {
   const names = Array.from({ length: 1100 }, (_, number) => `${number}.png`)
-  const wanted = { paths: new Set(names), traces: new Set<number>(), changedFiles: [] }
+  const wanted = {
+    paths: new Set(names),
+    traces: new Set<number>(),
+    changedFiles: [],
+    disputedHashes: new Map<string, string>(),
+  }
   const space = { databasePath: library.files.databasePath, projectId }
   const countKnown = () => readKnownFiles(space, wanted).knownFiles.size
   scan(Object.fromEntries(names.map((name) => [name, 'A'])))
