@@ -175,6 +175,8 @@ export const english = {
   '当前导入结束后，将继续导入 {0} 个文件': '{0} more files will be imported next',
   '请在同一分组中选择至少 {0} 个素材': 'Select at least {0} assets in the same group',
   '当前操作完成后，将重新加载窗口': 'The window will reload once the current task has finished',
+  '当前操作完成后，将关闭窗口；再次关闭则立即中止':
+    'The window will close once the current task has finished. Close it again to stop now',
   没有可导入的文件: 'No files to import',
   已取消导入: 'Import canceled',
   '已取消导入，此前已导入 {0} 个文件': 'Import canceled after {0} files',

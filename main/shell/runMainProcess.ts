@@ -122,7 +122,9 @@ export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: Sta
     if (!mainWindow.bringForward()) mainWindow.createWindow()
   })
 
-  shell.onQuitRequest(() => imageEditorWindows.runWithoutUnsaved(() => shell.quit()))
+  shell.onQuitRequest(() =>
+    imageEditorWindows.runWithoutUnsaved(() => mainWindow.runAfterWork(() => shell.quit())),
+  )
   stopMainProcessOnQuit(shell, {
     ...library,
     cancelStorageMaintenance: () => cancelStorageMaintenance(),

@@ -43,7 +43,7 @@ export function App({ SpaceView = FileManagerView }: AppProps) {
   const activeProject = useStore(appStore, (state) => state.activeProject)
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   useEffect(() => {
-    const endings = [followUpdates(), followScans(), followChangedAssets(), followReloads()]
+    const endings = [followUpdates(), followScans(), followChangedAssets(), followDelays()]
     return () => {
       for (const end of endings) end()
     }
@@ -141,8 +141,14 @@ function UpdateDialog() {
   )
 }
 
-function followReloads(): () => void {
-  return desktopApi.onReloadDelayed(() => showMessage(t('当前操作完成后，将重新加载窗口')))
+function followDelays(): () => void {
+  const ends = [
+    desktopApi.onReloadDelayed(() => showMessage(t('当前操作完成后，将重新加载窗口'))),
+    desktopApi.onCloseDelayed(() => showMessage(t('当前操作完成后，将关闭窗口；再次关闭则立即中止'))),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
 }
 
 /** Another window has changed a file's versions. */

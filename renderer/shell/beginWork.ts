@@ -3,7 +3,8 @@ import { desktopApi } from './desktopApi'
 let running = 0
 
 /**
- * For what would end half-way with this page: the window isn't loaded anew until the answered function has been called.
+ * For what would end half-way with this page: the window isn't loaded anew, and closes only when told twice, until the
+ * answered function has been called.
  */
 export function beginWork(): () => void {
   change(1)

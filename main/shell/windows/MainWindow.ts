@@ -27,8 +27,10 @@ const TRAFFIC_LIGHT_OCCASIONS = [
 ] as const
 const TRAFFIC_LIGHT_REPEAT_MS = 80
 const TRAFFIC_LIGHT_FALLBACK_MS = 500
-/** So long the page shows what has come of its work, before it is loaded anew. */
+/** So long the page shows what has come of its work, before it goes. */
 const RESULT_MS = 4000
+/** Who wants to close again so soon has not read yet what the page is waiting for. */
+const READING_MS = 1000
 
 export interface MainWindowOptions extends WindowSurroundings {
   readonly userDataPath: string
@@ -36,6 +38,13 @@ export interface MainWindowOptions extends WindowSurroundings {
   readonly isNeverShown: boolean
   readonly onCreated: () => void
   readonly onClosed: () => void
+}
+
+/** What the user wants done once nothing runs in the page any more. */
+interface Wish {
+  readonly message: 'windowReloadDelayed' | 'windowCloseDelayed'
+  readonly since: number
+  readonly run: () => void
 }
 
 /** The window with the home screen and the open space. There is at most one. */
@@ -46,8 +55,7 @@ export class MainWindow {
   #isRendererReady = false
   #isPreviewOpen = false
   #isWorking = false
-  /** What the user wants done once nothing runs in the page any more. */
-  #reload: (() => void) | null = null
+  #wish: Wish | null = null
   #isTrafficLightVisible = true
   #trafficLightFallbackTimer: NodeJS.Timeout | undefined
   #isQuitting = false
@@ -90,13 +98,12 @@ export class MainWindow {
     window.page.on('loaded', () => {
       this.#setPreviewOpen(false)
       this.#isWorking = false
-      this.#reload = null
+      this.#wish = null
     })
     window.page.on('reloading', (event) => {
       if (!this.#isWorking) return
       event.refuse()
-      this.#reload = event.reload
-      sendEvent(window.page, 'windowReloadDelayed')
+      this.#delay('windowReloadDelayed', event.reload)
     })
     let hasDied = false
     window.page.on('gone', () => {
@@ -107,9 +114,10 @@ export class MainWindow {
       window.on(occasion, () => this.#isPreviewOpen && this.#syncTrafficLights())
     }
     window.on('closing', (event) => {
-      if (!this.#isPreviewOpen || this.#isQuitting) return
+      if (this.#isQuitting || (!this.#isPreviewOpen && this.#mayEnd())) return
       event.refuse()
-      sendEvent(window.page, 'previewCloseRequest')
+      if (this.#isPreviewOpen) sendEvent(window.page, 'previewCloseRequest')
+      else this.#delay('windowCloseDelayed', () => window.close())
     })
     window.on('closed', () => {
       if (this.#window !== window) return
@@ -128,6 +136,12 @@ export class MainWindow {
     const window = this.current
     if (window && this.#isReadyToShow()) bringForward(window)
     return window !== null
+  }
+
+  /** Runs what ends the page: at once, or when nothing runs in it any more. */
+  runAfterWork(end: () => void): void {
+    if (this.#mayEnd()) end()
+    else this.#delay('windowCloseDelayed', end)
   }
 
   registerIpcHandlers(answerChannel: AnswerChannel): void {
@@ -160,7 +174,7 @@ export class MainWindow {
     this.#isRendererReady = false
     this.#isPreviewOpen = false
     this.#isWorking = false
-    this.#reload = null
+    this.#wish = null
   }
 
   #isReadyToShow(): boolean {
@@ -191,14 +205,27 @@ export class MainWindow {
     window.on('closed', () => clearTimeout(timer))
   }
 
+  /** Whoever has read that something runs, and wants to close all the same, isn't held up. */
+  #mayEnd(): boolean {
+    const wish = this.#wish
+    const isRepeated = wish?.message === 'windowCloseDelayed' && performance.now() > wish.since + READING_MS
+    return !this.#isWorking || isRepeated
+  }
+
+  #delay(message: Wish['message'], run: () => void): void {
+    const since = this.#wish?.message === message ? this.#wish.since : performance.now()
+    this.#wish = { message, since, run }
+    if (this.current) sendEvent(this.current.page, message)
+  }
+
   #setWorking(isWorking: boolean): void {
     this.#isWorking = isWorking
-    const reload = this.#reload
-    if (isWorking || !reload) return
+    const wish = this.#wish
+    if (isWorking || !wish) return
     setTimeout(() => {
-      if (this.#isWorking || this.#reload !== reload) return
-      this.#reload = null
-      reload()
+      if (this.#isWorking || this.#wish !== wish) return
+      this.#wish = null
+      wish.run()
     }, RESULT_MS)
   }
 
