@@ -53,6 +53,11 @@ export class Cell {
     return this.file !== null
   }
 
+  /** Somebody waits for its answer. */
+  get isHurried(): boolean {
+    return typeof this.file?.mostWork === 'number'
+  }
+
   get isTooSlow(): boolean {
     const most = this.file?.mostWork ?? Number.POSITIVE_INFINITY
     return this.worked > most || this.passed > MOST_PATIENCE * most

@@ -11,13 +11,13 @@ import {
 } from 'three'
 
 /** Corners in one picture. Few computers hold a model that has so many of its own. */
-const MOST_CORNERS = 2 ** 27
+const MOST_CORNERS = 2 ** 25
 /** Surfaces behind each other, had all of them the size of the model. Even a wood has fewer than a hundred. */
 const MOST_LAYERS = 2000
 /** Lines as long as the model. The finest drawing would be a plain surface before. */
 const MOST_LINES = 200_000
-/** What scanners write has a tenth of them. */
-const MOST_POINTS = 2 ** 25
+/** What scanners write has fewer than half of them. */
+const MOST_POINTS = 2 ** 24
 /** More don't make the area of a shape any truer. */
 const MOST_MEASURED = 50_000
 

@@ -1,9 +1,24 @@
-import { MathUtils, type Object3D, Points, PointsMaterial, WebGLRenderer } from 'three'
+import {
+  MathUtils,
+  type Object3D,
+  type PerspectiveCamera,
+  Points,
+  PointsMaterial,
+  type Scene,
+  type WebGLRenderer,
+} from 'three'
 import type { PreviewSource } from '../previews/PreviewSource'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
 import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
-import { createModelCamera, createModelScene, frameModel, placeModel } from './modelScene'
+import {
+  createModelCamera,
+  createModelScene,
+  createRenderer,
+  drawScene,
+  frameModel,
+  placeModel,
+} from './modelScene'
 import { forEachMaterial } from './surfacePictures'
 
 /** Of the pictures on a model's surfaces. */
@@ -21,27 +36,36 @@ let renderer: WebGLRenderer | undefined
 export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
   const object = await loadModelObject(source, MOST_PIXELS)
   try {
-    const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
     enlargePoints(object)
     const scene = createModelScene(GROUND)
     const camera = createModelCamera()
     const radius = placeModel(scene, object)
     checkEffort(object, radius)
-    frameModel(camera, width / height, radius)
-    if (renderer?.getContext().isContextLost()) renderer = undefined
-    renderer ??= new WebGLRenderer({ canvas: new OffscreenCanvas(width, height), antialias: true })
-    renderer.render(scene, camera)
-    // It would be a blank still.
-    if (renderer.getContext().isContextLost()) throw new Error('The graphics process has ended.')
-    // The next model needs mostly the same shaders, which would else go with this one's materials.
-    for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
-    // The page would have to wait for the graphics card; here, nobody does.
-    const still = new OffscreenCanvas(width, height)
-    still.getContext('2d', { willReadFrequently: true })?.drawImage(renderer.domElement, 0, 0)
-    return still.transferToImageBitmap()
+    frameModel(camera, NODE_PREVIEW_WIDTH / NODE_PREVIEW_HEIGHT, radius)
+    // Another model may have kept the graphics process busy until that was ended.
+    const still = (await drawStill(scene, camera)) ?? (await drawStill(scene, camera))
+    if (!still) throw new Error('The graphics process has ended.')
+    return still
   } finally {
     disposeModelObject(object)
   }
+}
+
+/** Answers nothing when the graphics process ends meanwhile. */
+async function drawStill(scene: Scene, camera: PerspectiveCamera): Promise<ImageBitmap | undefined> {
+  const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
+  if (!renderer || renderer.getContext().isContextLost()) {
+    renderer = await createRenderer()
+    renderer.setSize(width, height, false)
+  }
+  drawScene(renderer, scene, camera)
+  if (renderer.getContext().isContextLost()) return undefined
+  // The next model needs mostly the same shaders, which would else go with this one's materials.
+  for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
+  // The page would have to wait for the graphics card; here, nobody does.
+  const still = new OffscreenCanvas(width, height)
+  still.getContext('2d', { willReadFrequently: true })?.drawImage(renderer.domElement, 0, 0)
+  return still.transferToImageBitmap()
 }
 
 function enlargePoints(object: Object3D): void {

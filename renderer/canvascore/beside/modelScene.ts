@@ -9,6 +9,7 @@ import {
   Scene,
   Sphere,
   Vector3,
+  WebGLRenderer,
 } from 'three'
 
 /** Length of a model's longest side once it stands in a scene. */
@@ -17,6 +18,8 @@ const SMALLEST_RADIUS = 0.5
 const NEAREST_DISTANCE = 3
 /** Air around a model. */
 const MARGIN = 1.28
+/** Milliseconds in which the engine has another graphics process, when one has ended. */
+const NEW_PROCESS = 1000
 const VIEW_DIRECTION = new Vector3(2.8, 1.8, 3.8).normalize()
 
 /** A lit place for one model. */
@@ -58,6 +61,23 @@ export function frameModel(camera: PerspectiveCamera, aspect: number, radius: nu
   camera.position.copy(VIEW_DIRECTION).multiplyScalar(distance)
   camera.lookAt(0, 0, 0)
   camera.updateProjectionMatrix()
+}
+
+export async function createRenderer(): Promise<WebGLRenderer> {
+  const create = () => new WebGLRenderer({ antialias: true })
+  try {
+    return create()
+  } catch {
+    await new Promise((resolve) => setTimeout(resolve, NEW_PROCESS))
+    return create()
+  }
+}
+
+/** Draws, and waits until that is done: the engine paints no window while a canvas in it isn't ready. */
+export function drawScene(renderer: WebGLRenderer, scene: Scene, camera: PerspectiveCamera): void {
+  renderer.render(scene, camera)
+  const context = renderer.getContext()
+  context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, new Uint8Array(4))
 }
 
 function measure(object: Object3D): Box3 {
