@@ -10,6 +10,8 @@ const MOST_BYTES = 1.5 * 2 ** 30
 const LOOK_MILLISECONDS = 200
 /** In which a page paints a few frames, on a busy computer. */
 const LONGEST_PAINTING = 3000
+/** In which a page answers that doesn't work. */
+const LONGEST_ANSWER = 500
 /** Changes something that nobody sees, frame by frame: only then does the engine have to paint. */
 const PAINT = `document.hidden || new Promise((resolve) => {
   const dot = document.body.appendChild(document.createElement('i'))
@@ -104,8 +106,10 @@ export class CellGuard {
       painted.then(() => false),
       wait(LONGEST_PAINTING, true, { ref: false }),
     ])
-    // Nothing is painted either while nobody sees the window.
-    if (!isStuck || (await page.evaluate('document.hidden').catch(() => true))) return false
+    if (!isStuck) return false
+    // Nothing is painted either while nobody sees the window, or while the page itself is busy.
+    const mayRest = page.evaluate('document.hidden').catch(() => true)
+    if (await Promise.race([mayRest, wait(LONGEST_ANSWER, true, { ref: false })])) return false
     const graphics = await this.findGraphics()
     if (graphics) endProcess(graphics.id)
     return true

@@ -1,6 +1,6 @@
 import { t } from '../../shell/language/t'
-import { readDocument } from '../beside/readDocument'
 import type { CanvasImageElement } from '../model/canvasElement'
+import { readDocument } from './readDocument'
 import { drawTextPreview } from './textPreview'
 
 const DOCX_PREVIEW_MAX_BYTES = 8 * 1024 * 1024

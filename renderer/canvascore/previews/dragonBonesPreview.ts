@@ -1,5 +1,5 @@
 import { t } from '../../shell/language/t'
-import { readDragonBones } from '../beside/readDragonBones'
+import { readDragonBones } from '../figures/readDragonBones'
 import type { DrawPreview } from './drawCard'
 import {
   createPreviewCanvas,

@@ -1,4 +1,4 @@
-import { drawFigure } from '../beside/drawFigure'
+import { drawFigure } from '../figures/drawFigure'
 import type { DrawPreview } from './drawCard'
 
 /** A figure as it stands before it moves. */

@@ -1,7 +1,6 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { PictureRoom } from '../beside/PictureRoom'
 import { readPreviewResponseBytes } from './readPreviewText'
 
 /** What is said when a file can't be read, or is too large. */
@@ -25,12 +24,8 @@ export async function loadBytes(
 }
 
 /** Whoever asks for a picture has to close it. */
-export async function loadPicture(
-  address: string,
-  failure: MessageKey,
-  room = new PictureRoom(),
-): Promise<ImageBitmap> {
+export async function loadPicture(address: string, failure: MessageKey): Promise<ImageBitmap> {
   const response = await fetch(loadableAddress(address))
   if (response.status !== 200) throw new UserError(failure)
-  return room.decode(await response.blob())
+  return createImageBitmap(await response.blob())
 }

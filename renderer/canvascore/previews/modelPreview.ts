@@ -1,4 +1,4 @@
-import { drawModel } from '../beside/drawModel'
+import { drawModel } from '../models/drawModel'
 import type { DrawPreview } from './drawCard'
 
 const GAME_ASSET_PREVIEW_MAX_BYTES = 128 * 1024 * 1024

@@ -1,8 +1,8 @@
 import { t } from '../../shell/language/t'
-import { readData } from '../beside/readData'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getCanvasAssetExtension } from '../organize/organizeEntry'
 import { createPreviewCanvas, drawCanvasBackground, drawPreviewHeader, whiteInk } from './previewCard'
+import { readData } from './readData'
 import { fetchTextPreview } from './readPreviewText'
 
 const TEXT_PREVIEW_MAX_BYTES = 96 * 1024

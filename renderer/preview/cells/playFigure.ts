@@ -1,4 +1,4 @@
-import { loadSpinePreviewScene } from '../../canvascore/beside/loadSpinePreviewScene'
+import { loadSpinePreviewScene } from '../../canvascore/figures/loadSpinePreviewScene'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { previewStore } from '../previewStore'
 

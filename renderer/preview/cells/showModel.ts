@@ -1,6 +1,7 @@
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import { checkEffort } from '../../canvascore/beside/checkEffort'
-import { loadModelObject } from '../../canvascore/beside/loadModelObject'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { checkEffort } from '../../canvascore/models/checkEffort'
+import { loadModelObject } from '../../canvascore/models/loadModelObject'
 import {
   createModelCamera,
   createModelScene,
@@ -8,8 +9,7 @@ import {
   drawScene,
   frameModel,
   placeModel,
-} from '../../canvascore/beside/modelScene'
-import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+} from '../../canvascore/models/modelScene'
 
 const GROUND = '#02070b'
 /** A finer canvas takes longer to draw than its sharpness is worth. */

@@ -1,6 +1,6 @@
-import { decodeXmlEntities } from './decodeXmlEntities'
+import { decodeXmlEntities } from '../previews/decodeXmlEntities'
 
-/** What the page's own documents offer, as far as readers of models ask for it. */
+/** What the engine's own documents offer, as far as readers of models ask for it. */
 export class XmlElement {
   readonly nodeType = 1
   childNodes: XmlElement[] = []
@@ -50,7 +50,7 @@ export class XmlElement {
   }
 }
 
-/** Reads XML where there is no page to do it. */
+/** Reads XML, also where it isn't quite correct: many programs write it by hand. */
 export class XmlParser {
   parseFromString(text: string): XmlElement {
     const document = new XmlElement('#document', new Map(), null)

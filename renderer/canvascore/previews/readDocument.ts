@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { readPreviewResponseBytes } from '../previews/readPreviewText'
 import { extractDocxText } from './extractDocxText'
+import { readPreviewResponseBytes } from './readPreviewText'
 
 export type DocumentText = { readonly text: string } | { readonly isLarge: true }
 

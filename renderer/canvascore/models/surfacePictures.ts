@@ -1,16 +1,18 @@
 import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
-import { PictureRoom } from './PictureRoom'
 
 /** Of a surface that brings none: white would outshine every edge. */
 export const PLAIN_COLOR = '#8daab5'
 const WHITE = 0xffffff
+/** For all pictures of a model: half a gigabyte in the graphics process, which all windows share. */
+const MOST_PIXELS = 2 ** 27
 
 /**
  * Loads the pictures on a model's surfaces. Answers with an empty texture at once, so that no picture holds up the
  * model and a missing one is no failure.
  */
 export class SurfacePictureLoader extends Loader<Texture> {
-  private readonly room = new PictureRoom()
+  private pixelsLeft = MOST_PIXELS
+  private last: Promise<unknown> = Promise.resolve()
 
   /** `mostPixels` is the longest side that a picture may have; larger ones are reduced. */
   constructor(
@@ -34,7 +36,7 @@ export class SurfacePictureLoader extends Loader<Texture> {
   private async paint(texture: Texture, address: string): Promise<void> {
     const answer = await fetch(address)
     const file = await answer.blob()
-    texture.image = await this.room.fit(file, this.mostPixels, {
+    texture.image = await this.decode(file, {
       // Colours beneath transparent pixels count: not every surface is transparent where its picture is.
       premultiplyAlpha: 'none',
       colorSpaceConversion: 'none',
@@ -44,6 +46,38 @@ export class SurfacePictureLoader extends Loader<Texture> {
     texture.flipY = false
     texture.needsUpdate = true
   }
+
+  /**
+   * Makes a picture smaller where others have taken the room: a surface looks better blurred than without any. One after
+   * the other, as each needs its full size for a moment.
+   */
+  private decode(file: Blob, options: ImageBitmapOptions): Promise<ImageBitmap> {
+    const decode = async () => {
+      const whole = await createImageBitmap(file, options)
+      const { width, height } = whole
+      const share = Math.sqrt(this.pixelsLeft / 2 / (width * height))
+      const scale = Math.min(this.mostPixels / Math.max(width, height), share)
+      const picture = scale < 1 ? await reduce(whole, scale, options) : whole
+      this.pixelsLeft -= picture.width * picture.height
+      return picture
+    }
+    const decoding = this.last.then(decode)
+    this.last = decoding.catch(() => {})
+    return decoding
+  }
+}
+
+async function reduce(whole: ImageBitmap, scale: number, options: ImageBitmapOptions): Promise<ImageBitmap> {
+  const [resizeWidth, resizeHeight] = [whole.width, whole.height].map((side) => Math.ceil(side * scale))
+  const { imageOrientation: _, ...others } = options
+  const reduced = await createImageBitmap(whole, {
+    ...others,
+    resizeWidth,
+    resizeHeight,
+    resizeQuality: 'medium',
+  })
+  whole.close()
+  return reduced
 }
 
 /** A surface whose picture is missing would be black. */

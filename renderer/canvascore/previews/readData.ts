@@ -1,4 +1,4 @@
-import { fetchTextPreview } from '../previews/readPreviewText'
+import { fetchTextPreview } from './readPreviewText'
 
 /** A skeleton can be told from other data only by reading it whole. */
 const GAME_JSON_PREVIEW_MAX_BYTES = 16 * 1024 * 1024

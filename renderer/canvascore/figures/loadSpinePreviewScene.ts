@@ -7,13 +7,10 @@ import { PartPicture } from '../skeletons/PartPicture'
 import { type Atlas, readAtlas } from '../skeletons/readAtlas'
 import { readSkeleton } from '../skeletons/readSkeleton'
 import type { Skeleton } from '../skeletons/Skeleton'
-import { PictureRoom } from './PictureRoom'
 import { SpinePreviewScene } from './SpinePreviewScene'
 
 const SPINE_SOURCE_MAX_BYTES = 64 * 1024 * 1024
 const SPINE_ATLAS_MAX_BYTES = 8 * 1024 * 1024
-/** Parts may share their pictures, but not so often that they take many times the room of the pages. */
-const MOST_SHARING = 4
 
 const SKELETON_FAILURES: LoadFailures = { unread: '骨骼数据读取失败', tooLarge: '骨骼数据过大' }
 const ATLAS_FAILURES: LoadFailures = { unread: '资源读取失败', tooLarge: '资源过大' }
@@ -54,9 +51,8 @@ async function loadAtlas({ element, address }: PreviewSource): Promise<LoadedAtl
 }
 
 async function loadPages({ element, address }: PreviewSource, { pages }: Atlas): Promise<ImageBitmap[]> {
-  const room = new PictureRoom()
   const loading = pages.map((page) =>
-    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败', room),
+    loadPicture(companionAddress(element, address, page.name), 'Spine 贴图读取失败'),
   )
   try {
     return await Promise.all(loading)
@@ -78,13 +74,10 @@ function cutPictures(
     attachments.flatMap((named) => [...named.values()].flatMap((part) => ('path' in part ? part.path : []))),
   )
   const pictures = new Map<string, PartPicture>()
-  let room = MOST_SHARING * images.reduce((sum, { width, height }) => sum + width * height, 0)
   for (const [place, { regions, isPremultiplied }] of pages.entries()) {
     const image = images[place]
     for (const region of regions) {
       if (!image || !paths.has(region.name) || pictures.has(region.name)) continue
-      room -= region.width * region.height
-      if (room < 0) throw new Error('The regions of the atlas are larger than its pictures.')
       pictures.set(region.name, PartPicture.cut(image, region, isPremultiplied))
     }
   }
