@@ -12,7 +12,10 @@ import type { ContentRendererProps } from './ContentRendererProps'
 import { getStandIn } from './previewSources'
 
 /** Milliseconds of work until it is there. Its thumbnails are shown in place of one that takes longer. */
-const MOST_WORK = 20_000
+const MOST_WORK = 30_000
+/** Milliseconds. Whoever steps on so soon only passes by, for which no process has to be started. */
+const PASSING = 200
+let lastStep = Number.NEGATIVE_INFINITY
 
 /**
  * A drawing, which stays sharp at any zoom. A small one can repeat its parts a billion times, so it is drawn in a cell.
@@ -31,39 +34,47 @@ export function DrawingRenderer(props: ContentRendererProps) {
   const landing = useFlight(frame, flight)
 
   useEffect(() => {
-    if (!place.current) return
-    const { element, name } = latest.current
-    const cell = new Cell(place.current)
-    cell.frame.inert = true
     let isWanted = true
+    let cell: Cell | undefined
     const fail = () => {
       if (!isWanted) return
       isWanted = false
       if (latest.current.fallbackSrc) latest.current.onUseFallback()
       else latest.current.onError()
     }
-    const input: DrawingInput = { element: toCellElement(element), name, address: src }
-    const drawn = cell.run({ program: 'showDrawing', input, address: src, mostWork: MOST_WORK })
-    drawn.then(async (answer) => {
-      cell.rest({ address: src })
+    const show = async ({ width, height }: ImageSize) => {
+      cell?.rest({ address: src })
       await landing.current
       if (!isWanted) return
-      const { width, height } = answer as ImageSize
       if (width && height) {
         setRatio(width / height)
         latest.current.onSize({ width, height }, src)
       }
       setDrawn(true)
       latest.current.onReady()
-    }, fail)
-    cell.onEnd = fail
+    }
+    const open = () => {
+      if (!place.current) return
+      cell = new Cell(place.current)
+      cell.frame.inert = true
+      cell.onEnd = fail
+      const { element, name } = latest.current
+      const input: DrawingInput = { element: toCellElement(element), name, address: src }
+      const order = { program: 'showDrawing', input, address: src, mostWork: MOST_WORK }
+      cell.run(order).then((size) => show(size as ImageSize), fail)
+    }
+    const now = performance.now()
+    const opening = setTimeout(open, now < lastStep + PASSING ? PASSING : 0)
+    lastStep = now
     return () => {
       isWanted = false
-      cell.close()
+      clearTimeout(opening)
+      cell?.close()
     }
   }, [src, latest, landing])
 
-  const standIn = flight?.origin.src ?? loadableAddress(getStandIn(src) ?? '')
+  // Of one that the picture processes have given up, there is none.
+  const standIn = flight?.origin.src ?? (sourceWidth ? loadableAddress(getStandIn(src) ?? '') : '')
   return (
     <ContentFrame frame={frame} ratio={ratio}>
       {!isDrawn && standIn && <img className="preview-picture" src={standIn} alt={name} draggable={false} />}

@@ -141,11 +141,11 @@ function ImportConflictPreview({ label, name, size, src }: PreviewProps) {
   )
 }
 
-/** A picture is shown where it lies; read into the page, a large one would fill its memory. */
+/** A picture is shown where it lies; read into the page, a large one would fill its memory. A drawing could hold it up. */
 function useObjectAddress(file: File | undefined): string | undefined {
   const [address, setAddress] = useState<string>()
   useEffect(() => {
-    if (!file?.type.startsWith('image/')) return
+    if (!file?.type.startsWith('image/') || file.type === 'image/svg+xml') return
     const created = URL.createObjectURL(file)
     setAddress(created)
     return () => {
