@@ -199,7 +199,7 @@ export class ScanRecorder {
     }
   }
 
-  /** So does one that was gone for a while. */
+  /** A file that was gone for a while keeps its versions and its notes too. */
   #takeBack({ sourceId, relativePath }: ReturnedFile): void {
     const file = this.#arrivals.get(relativePath)
     if (!file || this.#find(relativePath)) return
