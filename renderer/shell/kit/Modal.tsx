@@ -95,6 +95,8 @@ export function Modal(props: ModalProps) {
       <div
         className={joinClasses('modal-backdrop', backdropClassName)}
         onClick={open ? onClose : undefined}
+        // The second press of a double click lands here, and would take the keyboard out of the dialog.
+        onMouseDown={(event) => event.preventDefault()}
       />
       <GlassSurface
         ref={panel}
