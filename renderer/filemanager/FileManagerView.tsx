@@ -37,6 +37,7 @@ import { enterFiles, useFirstFocus, usePendingFocus } from './selection/keyboard
 import { Marquee, startMarquee } from './selection/Marquee'
 import { forgetPointer, rememberPointer } from './selection/pointerTarget'
 import { pruneSelection } from './selection/selection'
+import { useWholeSelection } from './selection/useWholeSelection'
 import { HeaderControls } from './sidebar/HeaderControls'
 import { SpaceSidebar } from './sidebar/SpaceSidebar'
 import { toggleSidebar } from './sidebar/sidebarWidth'
@@ -80,6 +81,8 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
   useEffect(() => {
     if (!host.scanning) thumbnailPool.tryFailedAgain()
   }, [host.scanning, scanId])
+  const isIndexed = !host.scanning || !host.scanProgressVisible
+  useWholeSelection(shownEntries, !isIndexed || host.directoryPending === true)
   useGalleryKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
   usePendingFocus(viewport, shownEntries)
   useFirstFocus(shownEntries, isOpenedByKey)
