@@ -59,7 +59,8 @@ export interface FileManagerState {
 
   /** The file that is to get another name. */
   readonly renameTarget: CanvasImageElement | null
-  readonly isRenaming: boolean
+  /** The name that its question begins with. */
+  readonly renameText: string
   /** Copies of several files are being saved. */
   readonly isSavingSeveral: boolean
 
@@ -105,7 +106,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   openMenu: null,
   contextMenu: null,
   renameTarget: null,
-  isRenaming: false,
+  renameText: '',
   isSavingSeveral: false,
   hoverRests: false,
   isScrolling: false,

@@ -5,42 +5,67 @@ import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
+import { readItemId } from '../selection/pointerTarget'
 
 export function requestRename(element: CanvasImageElement): void {
-  fileManagerStore.setState({ openMenu: null, contextMenu: null, renameTarget: element })
+  askForName(element, getFileManagerSourceName(element))
+}
+
+function askForName(renameTarget: CanvasImageElement, renameText: string): void {
+  fileManagerStore.setState({ openMenu: null, contextMenu: null, renameTarget, renameText })
 }
 
 export function closeRename(): void {
-  if (!fileManagerStore.getState().isRenaming) fileManagerStore.setState({ renameTarget: null })
+  fileManagerStore.setState({ renameTarget: null })
 }
 
 /** The file's name on disk, which a package's file does not show. */
-export function getFileManagerSourceName(element: CanvasImageElement): string {
+function getFileManagerSourceName(element: CanvasImageElement): string {
   return pathName(element.asset.sourceRelativePath ?? '') || getCanvasAssetName(element)
 }
 
-/** Gives the file its new name. The question stays open, with what was typed, when that fails. */
-export async function submitRename(host: FileManagerViewProps, text: string): Promise<void> {
-  const { renameTarget, isRenaming } = fileManagerStore.getState()
-  if (!renameTarget || isRenaming) return
+let runningCount = 0
+let lastRename: Promise<void> = Promise.resolve()
+
+/**
+ * Gives the file its new name, after those before it. The question closes at once: the next keys may be meant for the
+ * next file already, and would get lost in it. It comes back, with what was typed, when the name is refused.
+ */
+export function submitRename(host: FileManagerViewProps, text: string): void {
+  const { renameTarget } = fileManagerStore.getState()
+  if (!renameTarget) return
   const name = text.trim()
   if (!name) {
     host.onStatus(t('文件名不能为空'), 'error', 'rename')
     return
   }
-  if (name === getFileManagerSourceName(renameTarget)) {
-    closeRename()
-    return
-  }
-  fileManagerStore.setState({ isRenaming: true })
-  let isRenamed = false
+  closeRename()
+  // While it is being renamed, a file can get its old name back.
+  if (name === getFileManagerSourceName(renameTarget) && runningCount === 0) return
+  runningCount += 1
+  lastRename = lastRename.then(() => rename(host, renameTarget, name)).finally(() => (runningCount -= 1))
+}
+
+async function rename(host: FileManagerViewProps, target: CanvasImageElement, name: string): Promise<void> {
   try {
-    const newName = await host.actions.renameSourceFile(renameTarget, name)
-    isRenamed = true
+    const newName = await host.actions.renameSourceFile(target, name)
     host.onStatus(t('已重命名为 {0}', newName), 'info', 'rename')
   } catch (error) {
-    host.onStatus(readErrorText(error, t('重命名失败，请重试')), 'error', 'rename')
+    const reason = readErrorText(error, t('重命名失败，请重试'))
+    if (isStillAt(target, host.project.id)) {
+      askForName(target, name)
+      host.onStatus(reason, 'error', 'rename')
+    } else {
+      // Not a next attempt at another file takes this away, but only who has read it.
+      host.onStatus(`${getFileManagerSourceName(target)}: ${reason}`, 'error')
+    }
   }
-  if (fileManagerStore.getState().renameTarget !== renameTarget) return
-  fileManagerStore.setState({ isRenaming: false, ...(isRenamed && { renameTarget: null }) })
+}
+
+/** Whoever has gone on types for another file by now. */
+function isStillAt({ id }: CanvasImageElement, projectId: string): boolean {
+  const state = fileManagerStore.getState()
+  const focused = document.activeElement
+  const isFocused = !focused || focused === document.body || readItemId(focused) === id
+  return state.projectId === projectId && !state.renameTarget && isFocused
 }
