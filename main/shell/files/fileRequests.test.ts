@@ -125,7 +125,7 @@ test('a file that has just changed places with another one is still the one that
   expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
 })
 
-test('a file that was just saved anew is acted on, and its new content kept; another one in its place is not', async () => {
+test('a file that was just saved anew is acted on, and its new content kept', async () => {
   const shots = join(requests.folder, 'shots')
   const request = { projectId, sourceRelativePath: 'a.txt' }
   const listAssets = async (): Promise<{ title: string; versions: unknown[] }[]> =>
@@ -138,7 +138,12 @@ test('a file that was just saved anew is acted on, and its new content kept; ano
   await requests.ask('assetRenameSource', { projectId, sourceRelativePath: 'moved/a.txt', newName: 'b.txt' })
   const saved = (await listAssets()).find(({ title }) => title === 'b.txt')
   expect(saved?.versions).toHaveLength(3)
+})
 
+test('a file whose place another one of the space has just taken is not thrown away for it', async () => {
+  const shots = join(requests.folder, 'shots')
+  // Or a scan could record the other one first.
+  requests.library.projectDirectoryWatchService.unwatch(projectId)
   renameSync(join(shots, 'deep/a.txt'), join(shots, 'A.TXT'))
   const taken = { projectId, sourceRelativePath: 'A.TXT' }
   await expect(requests.ask('assetDeleteSource', taken)).rejects.toThrow('文件或文件夹已不在原来的位置')
