@@ -14,8 +14,10 @@ import { saveSelectedAssets } from './saveSelectedAssets'
 
 /** Opens the menu of a file. A file that is not chosen yet becomes the only chosen one. */
 export function openContextMenu(elementId: string, { x, y }: Point): void {
-  fileManagerStore.setState(({ selectedElementIds }) => ({
+  fileManagerStore.setState(({ selectedElementIds, focusedElementId }) => ({
     openMenu: null,
+    // Arrow keys go on from the file of the menu.
+    focusedElementId: focusedElementId === elementId ? elementId : null,
     contextMenu: { elementId, x, y },
     selectedElementIds: selectedElementIds.has(elementId) ? selectedElementIds : new Set([elementId]),
   }))
