@@ -551,6 +551,7 @@ export const english = {
   当前视频编码无法在内置播放器中预览: 'The built-in player does not support this video codec',
   当前音频编码无法在内置播放器中预览: 'The built-in player does not support this audio codec',
   '无法预览 PDF': 'Unable to preview PDF',
+  此页有内容无法显示: 'Parts of this page can’t be shown',
   无法读取文本: 'Unable to read text',
   '当前 3D 模型无法在内置预览中加载': 'Unable to load this 3D model in the built-in preview',
   '当前 Spine 资源无法在内置预览中加载': 'Unable to load this Spine animation in the built-in preview',

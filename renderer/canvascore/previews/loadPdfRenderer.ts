@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFPageProxy, PDFWorker } from 'pdfjs-dist'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { startCellWorker } from '../../shell/cells/startCellWorker'
 
@@ -28,6 +28,12 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
     throw error
   })
   return renderer
+}
+
+/** Of a page that is drawn: pictures that are damaged, or too large, are left out without a word. */
+export function lacksPictures(page: PDFPageProxy): boolean {
+  const parts = page.objs as unknown as Iterable<readonly [name: string, part: unknown]>
+  return [...parts].some(([, part]) => part === null)
 }
 
 async function load(): Promise<PdfRenderer> {

@@ -1,10 +1,19 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
+import { t } from '../../shell/language/t'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { loadPdfRenderer } from './loadPdfRenderer'
-import { createPreviewCanvas, NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from './previewCard'
+import { lacksPictures, loadPdfRenderer } from './loadPdfRenderer'
+import {
+  createPreviewCanvas,
+  NODE_PREVIEW_HEIGHT,
+  NODE_PREVIEW_WIDTH,
+  SMALL_FONT,
+  whiteInk,
+} from './previewCard'
 
 const PDF_PREVIEW_MAX_BYTES = 32 * 1024 * 1024
 const PAPER = '#f4f5f3'
+const NOTE_GROUND = 'rgb(0 0 0 / 70%)'
+const NOTE_HEIGHT = 32
 /** A small page stays small. */
 const MOST_SCALE = 1.4
 
@@ -33,10 +42,27 @@ export async function renderPdfPreview(
     await page.render({ canvas, viewport, background: PAPER }).promise
     // Nobody takes a stand-in for an empty document.
     const isMissing = isBlank(canvas) && (file.numPages > 1 || (await countSteps(page)) > 0)
-    return isMissing ? null : canvas
+    if (isMissing) return null
+    if (lacksPictures(page)) noteFlaw(canvas)
+    return canvas
   } finally {
     opened.close()
   }
+}
+
+function noteFlaw(canvas: HTMLCanvasElement): void {
+  const { width, height } = canvas
+  const context = canvas.getContext('2d')
+  if (!context) return
+  // The page has left it turned and scaled.
+  context.resetTransform()
+  context.fillStyle = NOTE_GROUND
+  context.fillRect(0, height - NOTE_HEIGHT, width, NOTE_HEIGHT)
+  context.fillStyle = whiteInk(0.9)
+  context.font = SMALL_FONT
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.fillText(t('此页有内容无法显示'), width / 2, height - NOTE_HEIGHT / 2, width)
 }
 
 /** Parts that can't be read are left out, and a page may hold nothing else. */

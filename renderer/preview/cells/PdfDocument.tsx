@@ -24,7 +24,7 @@ interface OpenPdf {
 
 /** The pages of a document, one below the other. */
 export function PdfDocument(props: CellRendererProps) {
-  const { src, name, isShown, onReady } = props
+  const { src, name, isShown, onReady, onError } = props
   const view = useRef<HTMLDivElement>(null)
   const stage = useInnerSize(view)
   const rotation = useStore(previewStore, (state) => state.rotation)
@@ -48,7 +48,15 @@ export function PdfDocument(props: CellRendererProps) {
         onPointerDown={(event) => event.stopPropagation()}
       >
         {pdf && layout && (
-          <Pages view={view} file={pdf.file} layout={layout} rotation={rotation} onReady={onReady} />
+          <Pages
+            view={view}
+            file={pdf.file}
+            layout={layout}
+            rotation={rotation}
+            onReady={onReady}
+            // The other pages can be read.
+            onFailed={layout.pageCount > 1 ? onReady : onError}
+          />
         )}
       </div>
     </RuntimeFrame>
@@ -86,9 +94,10 @@ interface PagesProps {
   readonly layout: PdfLayout
   readonly rotation: number
   onReady(): void
+  onFailed(): void
 }
 
-function Pages({ view, file, layout, rotation, onReady }: PagesProps) {
+function Pages({ view, file, layout, rotation, onReady, onFailed }: PagesProps) {
   useAppLanguage()
   const surface = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
@@ -125,6 +134,7 @@ function Pages({ view, file, layout, rotation, onReady }: PagesProps) {
                 zoom={sharpZoom}
                 rotation={rotation}
                 onDrawn={onReady}
+                onFailed={onFailed}
               />
             </div>
           ))}

@@ -1,10 +1,14 @@
 import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist'
 import { useEffect, useRef, useState } from 'react'
+import { lacksPictures } from '../../canvascore/previews/loadPdfRenderer'
 import { useLatest } from '../../shell/kit/useLatest'
+import { t } from '../../shell/language/t'
 import { layPdfText } from './layPdfText'
 
 /** A canvas beyond it costs more memory than its sharpness is worth. */
 const MOST_PIXELS = 16_000_000
+/** In milliseconds: a page can hold something that never ends. */
+const LONGEST_SILENCE = 10_000
 
 export interface PdfPageProps {
   readonly file: PDFDocumentProxy
@@ -15,17 +19,22 @@ export interface PdfPageProps {
   readonly zoom: number
   readonly rotation: number
   onDrawn(): void
+  /** Nothing of it can be shown. */
+  onFailed(): void
 }
 
 /** One page, fitted into its place and as sharp as the screen. What is drawn stays until it is drawn anew. */
-export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }: PdfPageProps) {
+export function PdfPage(props: PdfPageProps) {
+  const { file, number, width, height, zoom, rotation } = props
   const place = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLDivElement>(null)
   const [isDrawn, setDrawn] = useState(false)
-  const latestOnDrawn = useLatest(onDrawn)
+  const [hasFlaw, setFlaw] = useState(false)
+  const latest = useLatest(props)
   useEffect(() => {
     let isWanted = true
     let drawing: RenderTask | undefined
+    const waiting = setTimeout(setFlaw, LONGEST_SILENCE, true)
     const draw = async () => {
       const page = await file.getPage(number)
       if (!isWanted) return
@@ -43,16 +52,23 @@ export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }
       await drawing.promise
       if (!isWanted) return
       place.current?.replaceChildren(canvas)
+      clearTimeout(waiting)
       setDrawn(true)
-      latestOnDrawn.current()
+      setFlaw(lacksPictures(page))
+      latest.current.onDrawn()
     }
-    // A damaged page stays blank, and the others can be read. A drawing that was stopped fails as well.
-    draw().catch(() => isWanted && latestOnDrawn.current())
+    draw().catch(() => {
+      // A drawing that was stopped fails as well.
+      if (!isWanted) return
+      setFlaw(true)
+      latest.current.onFailed()
+    })
     return () => {
       isWanted = false
+      clearTimeout(waiting)
       drawing?.cancel()
     }
-  }, [file, number, width, height, zoom, rotation, latestOnDrawn])
+  }, [file, number, width, height, zoom, rotation, latest])
   useEffect(() => {
     if (!isDrawn) return
     const laying = new AbortController()
@@ -68,6 +84,7 @@ export function PdfPage({ file, number, width, height, zoom, rotation, onDrawn }
     <div className="pdf-sheet">
       <div ref={place} />
       <div ref={words} />
+      {hasFlaw && <p className="pdf-flaw">{t('此页有内容无法显示')}</p>}
     </div>
   )
 }

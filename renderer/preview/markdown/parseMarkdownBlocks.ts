@@ -8,7 +8,6 @@ export type MarkdownBlock =
 /** The kinds of lines. Up to three blanks may stand before each; a tab counts as one. */
 const FENCE = /^\s{0,3}(`{3,}|~{3,})([^`~]*)$/
 const HEADING = /^\s{0,3}(#{1,6})\s+(\S.*)$/
-const RULE = /^\s{0,3}([-*_])(?:\s*\1){2,}\s*$/
 const QUOTE = /^\s{0,3}>\s?(.*)$/
 const UNORDERED_ITEM = /^\s{0,3}[-+*]\s+(\S.*)$/
 const ORDERED_ITEM = /^\s{0,3}\d+[.)]\s+(\S.*)$/
@@ -50,7 +49,7 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
       const [, marks = '', value = ''] = heading
       blocks.push({ kind: 'heading', level: marks.length, value: withoutClosingMarks(value) })
       index += 1
-    } else if (RULE.test(text)) {
+    } else if (isRule(text)) {
       blocks.push({ kind: 'rule' })
       index += 1
     } else if (QUOTE.test(text)) {
@@ -75,7 +74,15 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
 }
 
 function isMarkdownBlockStart(line: string): boolean {
-  return BLOCK_START.test(line) || RULE.test(line)
+  return BLOCK_START.test(line) || isRule(line)
+}
+
+/** Three marks or more, with or without blanks between them. A pattern would take gigabytes for a long line. */
+function isRule(line: string): boolean {
+  const [mark = ''] = /^\s{0,3}([-*_])/.exec(line)?.slice(1) ?? []
+  if (!mark) return false
+  const marks = line.replaceAll(/\s+/g, '')
+  return marks.length >= 3 && marks === mark.repeat(marks.length)
 }
 
 function readIndentedCode(line: string): string | undefined {
