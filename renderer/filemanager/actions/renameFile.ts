@@ -1,6 +1,7 @@
 import { pathName } from '../../../contracts/assets/pathParts'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
+import { beginWork } from '../../shell/beginWork'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -43,7 +44,13 @@ export function submitRename(host: FileManagerViewProps, text: string): void {
   // While it is being renamed, a file can get its old name back.
   if (name === getFileManagerSourceName(renameTarget) && runningCount === 0) return
   runningCount += 1
-  lastRename = lastRename.then(() => rename(host, renameTarget, name)).finally(() => (runningCount -= 1))
+  const endWork = beginWork()
+  lastRename = lastRename
+    .then(() => rename(host, renameTarget, name))
+    .finally(() => {
+      runningCount -= 1
+      endWork()
+    })
 }
 
 async function rename(host: FileManagerViewProps, target: CanvasImageElement, name: string): Promise<void> {
