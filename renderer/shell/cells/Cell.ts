@@ -28,8 +28,8 @@ export class CellFailure extends Error {
 const LONGEST_OPENING = 20_000
 
 /** A seen cell that hasn't answered at the last of these calls hangs, and hears no keys either. */
-const MOST_CALLS = 5
-const CALL_MILLISECONDS = 2000
+const MOST_CALLS = 10
+const CALL_MILLISECONDS = 1000
 /** So many messages within a second come from nobody's hand, and hold up the page. */
 const MOST_MESSAGES = 500
 /** In which any honest message is unpacked, in milliseconds. */
@@ -54,6 +54,7 @@ export class Cell {
   private settle: { resolve(answer: unknown): void; reject(error: Error): void } | undefined
   private calling: ReturnType<typeof setInterval> | undefined
   private unanswered = 0
+  private hasLostFocus = false
   private messages = 0
   private countedSince = 0
   private hasEnded = false
@@ -157,6 +158,11 @@ export class Cell {
   private call(): void {
     this.unanswered += 1
     if (this.unanswered > MOST_CALLS) this.end(new CellFailure('too-slow'))
+    // It would keep all keys from the page.
+    if (this.unanswered > 1 && document.activeElement === this.frame) {
+      this.hasLostFocus = true
+      this.frame.blur()
+    }
     this.port.then((port) => port.postMessage({ kind: 'call' } satisfies CellInput)).catch(() => {})
   }
 
@@ -176,6 +182,8 @@ export class Cell {
       return
     }
     this.unanswered = 0
+    if (this.hasLostFocus && document.activeElement === document.body) this.frame.focus()
+    this.hasLostFocus = false
     if (!output) return
     if (output.kind === 'message') this.onMessage(output.message)
     if (output.kind === 'answer') this.settle?.resolve(output.answer)
