@@ -22,13 +22,14 @@ export async function takeShots(studio: Studio): Promise<void> {
   await both('figures-gallery')
 
   await main.locator('.file-card', { hasText: 'lantern' }).click()
-  await main.getByRole('group', { name: 'Spine 动画控制' }).waitFor()
+  const figure = main.frameLocator('.preview-cell iframe')
+  await figure.getByRole('group', { name: 'Spine 动画控制' }).waitFor()
   await main.waitForTimeout(600)
   await both('figure-playing')
-  await main.getByRole('button', { name: /^更多 Spine/ }).click()
+  await figure.getByRole('button', { name: /^更多 Spine/ }).click()
   await both('figure-menu')
   // Another size of the window may have closed it.
-  if (await main.locator('.figure-menu').isVisible()) await main.keyboard.press('Escape')
+  if (await figure.locator('.figure-menu').isVisible()) await main.keyboard.press('Escape')
   for (const name of ['dragon_ske', 'alone_ske', 'damaged']) {
     await main
       .locator('.thumb-strip')
