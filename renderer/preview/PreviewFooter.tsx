@@ -16,18 +16,21 @@ import { listToolGroups, Tool } from './toolbar/PreviewToolbar'
 export interface PreviewFooterProps {
   readonly host: ImagePreviewOverlayProps
   readonly element: CanvasImageElement
+  /** The file itself is shown, not one of its versions, of which nobody knows how large they are. */
+  readonly isCurrentContent: boolean
   readonly strategy: PreviewStrategy
   /** Place among the siblings, from 0; −1 when the file is none of them. */
   readonly index: number
 }
 
 /** Where the file stands among its neighbours, how large it is, and the tools for its kind. */
-export function PreviewFooter({ host, element, strategy, index }: PreviewFooterProps) {
+export function PreviewFooter(props: PreviewFooterProps) {
+  const { host, element, isCurrentContent, strategy, index } = props
   const count = host.siblings.length
   const isStripOpen = useStore(previewStore, (state) => state.isStripOpen)
   const size = useStore(previewStore, (state) => state.contentSize)
   const hasPixels = strategy.content === 'image' || strategy.content === 'video'
-  const { size: bytes } = element.asset
+  const bytes = isCurrentContent ? element.asset.size : undefined
   const groups: ReactNode[] = [
     isEditablePicture(element) && <EditTool key="edit" host={host} element={element} />,
     ...listToolGroups(strategy),

@@ -148,7 +148,13 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
                 {t('文件已不存在')}
               </p>
             )}
-            <PreviewFooter host={host} element={element} strategy={strategy} index={index} />
+            <PreviewFooter
+              host={host}
+              element={element}
+              isCurrentContent={sources === own}
+              strategy={strategy}
+              index={index}
+            />
           </div>
           <PreviewSidebar
             kind={strategy.content}
