@@ -5,7 +5,10 @@ import {
 
 const MAINTENANCE_DELAY_MS = 1500
 
-/** Cleans the stores shortly from now, until the answered function stops it. */
+/**
+ * Cleans the stores shortly from now, unless `runStorageMaintenance` finds that it is too early, until the answered
+ * function stops it.
+ */
 export function scheduleStorageMaintenance(
   parameters: Omit<StorageMaintenanceParameters, 'shouldContinue'>,
 ): () => void {

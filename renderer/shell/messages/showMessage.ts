@@ -15,8 +15,8 @@ export type ShowMessage = typeof showMessage
 export const messageStore = createStore<{ readonly messages: readonly AppMessage[] }>({ messages: [] })
 
 /**
- * Shows a short text at the top of the window, already in the user's language. An error stays until it is closed, or a
- * next attempt has ended.
+ * Shows a short text at the top of the window, already in the user's language. `MessageToasts` closes it after a while;
+ * an error stays until somebody does, or a next attempt has ended.
  */
 export function showMessage(
   text: string,
