@@ -23,6 +23,7 @@ import {
   projectFileRequestSchema,
   projectFileResultSchema,
   projectInitialFilesResultSchema,
+  type SeenFile,
   rejectAssetVersionRequestSchema,
   updateAssetVersionNoteRequestSchema,
 } from './assets/assetRecords'
@@ -332,8 +333,12 @@ export const channels = {
     operation: 'confirmAssetVersion',
     request: confirmAssetVersionRequestSchema,
     reply: desktopAssetSchema,
-    arguments: (assetId: string, versionId: string, note?: string) =>
-      note?.trim() ? { assetId, versionId, note } : { assetId, versionId },
+    arguments: (assetId: string, versionId: string, note?: string, seenFile?: SeenFile) => ({
+      assetId,
+      versionId,
+      ...(note?.trim() && { note }),
+      ...(seenFile && { seenFile }),
+    }),
   },
   assetRejectVersion: {
     name: 'asset:reject-version',

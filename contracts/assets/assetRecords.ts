@@ -90,12 +90,24 @@ export const projectAssetPageResultSchema = z.discriminatedUnion('status', [
 ])
 export type ProjectAssetPageResult = z.infer<typeof projectAssetPageResultSchema>
 
+/**
+ * What a page shows of the file that it asks for: by the time of the answer, another one may lie at its path. Without it,
+ * the index says which file is meant.
+ */
+export const seenFileSchema = z.object({
+  fileId: z.uuid(),
+  /** Null when the page doesn't know it. */
+  contentHash: z.nullable(contentHashSchema),
+})
+export type SeenFile = z.infer<typeof seenFileSchema>
+
 const versionNoteSchema = z.nullable(trimmedText(0, 500))
 
 export const confirmAssetVersionRequestSchema = z.object({
   assetId: assetIdSchema,
   versionId: versionIdSchema,
   note: z.optional(versionNoteSchema),
+  seenFile: z.optional(seenFileSchema),
 })
 export type ConfirmAssetVersionRequest = z.infer<typeof confirmAssetVersionRequestSchema>
 

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { projectFileSchema } from '../spaces/fileIndexRecords'
 import { countSchema, projectIdSchema, text, trimmedText } from '../valueRecords'
-import { desktopAssetSchema } from './assetRecords'
+import { desktopAssetSchema, seenFileSchema } from './assetRecords'
 import { isSafeFileName, isSafeProjectPath } from './safePath'
 
 const MAX_PATH_LENGTH = 2000
@@ -17,12 +17,13 @@ const safeTargetFolderSchema = z.string().check(
   z.refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, true), '目标分组路径无效'),
 )
 
-/** Also what save-as and reveal-in-folder take; they ignore `openWithApp`. */
+/** Also what save-as and reveal-in-folder take; they ignore `openWithApp`, and only save-as heeds `seenFile`. */
 export const openSystemPreviewRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
   /** Path or name of an application; without it the system's default opens the file. */
   openWithApp: z.optional(trimmedText(1, 255)),
+  seenFile: z.optional(seenFileSchema),
 })
 export type OpenSystemPreviewRequest = z.infer<typeof openSystemPreviewRequestSchema>
 
@@ -44,6 +45,8 @@ export const saveAssetsAsRequestSchema = z.object({
     z.minLength(1),
     z.refine((paths) => paths.length <= 10_000, '一次最多导出 10000 个文件'),
   ),
+  /** Of each path, in the same order. */
+  seenFiles: z.optional(z.array(seenFileSchema)),
 })
 export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 
@@ -58,6 +61,7 @@ export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 export const deleteSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
+  seenFile: z.optional(seenFileSchema),
 })
 export type DeleteSourceFileRequest = z.infer<typeof deleteSourceFileRequestSchema>
 
@@ -71,6 +75,7 @@ export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema
 export const renameSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
+  seenFile: z.optional(seenFileSchema),
   newName: z.string().check(
     z.trim(),
     z.refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
@@ -88,6 +93,7 @@ export type RenameSourceFileResult = z.infer<typeof renameSourceFileResultSchema
 export const moveProjectAssetRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
+  seenFile: z.optional(seenFileSchema),
   targetFolderPath: safeTargetFolderSchema,
 })
 export type MoveProjectAssetRequest = z.infer<typeof moveProjectAssetRequestSchema>

@@ -98,6 +98,11 @@ export class AssetVersionRepository {
     return this.#statements.findSourceState.get(assetId) ?? null
   }
 
+  /** Whether another program has put a file of the space in the place of the one that lay at a path. */
+  holdsLostFile(projectId: string, relativePath: string): boolean {
+    return this.#statements.findLostInPlace.get({ projectId, relativePath }) !== undefined
+  }
+
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */
   reconcileHashedFiles(
     projectId: string,

@@ -130,6 +130,17 @@ test.concurrent.for(changes)('%s: %i reports', async ([, expected, change]) => {
   await expectReports(space, expected)
 })
 
+test.concurrent('while files keep arriving, those that are there are told after some seconds', async () => {
+  const { project, service, reports } = await watchSpace()
+  await vi.waitFor(
+    () => {
+      service.scheduleReconcile(project)
+      expect(reports).toHaveLength(1)
+    },
+    { interval: 100, timeout: PATIENCE_MS },
+  )
+})
+
 test.concurrent('a folder that took the place of a watched one is watched too', async () => {
   const space = await watchSpace()
   const { inSpace } = space

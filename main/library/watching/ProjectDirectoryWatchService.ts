@@ -12,6 +12,14 @@ export interface WatchedSpaceCallbacks {
   onSilent(project: LocalProject): void
 }
 
+/** While files keep arriving, people see those that are there after this time. */
+const LONGEST_BURST_MS = 5000
+
+interface PendingReport {
+  readonly timer: NodeJS.Timeout
+  readonly latest: number
+}
+
 /** Watches the folders of all spaces, also of those that are missing for now. */
 export class ProjectDirectoryWatchService {
   readonly #callbacks: WatchedSpaceCallbacks
@@ -19,7 +27,7 @@ export class ProjectDirectoryWatchService {
   readonly #folders: FolderProcesses
   readonly #debounceMs: number
   readonly #endings = new Map<string, () => void>()
-  readonly #timers = new Map<string, NodeJS.Timeout>()
+  readonly #reports = new Map<string, PendingReport>()
 
   constructor(
     callbacks: WatchedSpaceCallbacks,
@@ -54,26 +62,33 @@ export class ProjectDirectoryWatchService {
     await this.#folders.confirmWatch(sourceDirectory)
   }
 
-  /** Reports a change, once no other has followed for a moment. */
+  /** Reports a change once no other has followed for a moment, or when they go on for too long. */
   scheduleReconcile(project: LocalProject): void {
-    clearTimeout(this.#timers.get(project.id))
+    const now = performance.now()
+    const latest = this.#reports.get(project.id)?.latest ?? now + LONGEST_BURST_MS
+    this.#cancelReport(project.id)
     const report = () => {
-      this.#timers.delete(project.id)
+      this.#reports.delete(project.id)
       this.#logger.info('directory.change.detected', { projectId: project.id })
       this.#callbacks.onChanged(project)
     }
-    this.#timers.set(project.id, setTimeout(report, this.#debounceMs))
+    const timer = setTimeout(report, Math.min(this.#debounceMs, latest - now))
+    this.#reports.set(project.id, { timer, latest })
   }
 
   unwatch(projectId: string): void {
-    clearTimeout(this.#timers.get(projectId))
-    this.#timers.delete(projectId)
+    this.#cancelReport(projectId)
     this.#endings.get(projectId)?.()
     this.#endings.delete(projectId)
   }
 
   shutdown(): void {
-    for (const projectId of [...this.#endings.keys()]) this.unwatch(projectId)
+    for (const projectId of [...this.#endings.keys(), ...this.#reports.keys()]) this.unwatch(projectId)
     this.#folders.shutdown()
+  }
+
+  #cancelReport(projectId: string): void {
+    clearTimeout(this.#reports.get(projectId)?.timer)
+    this.#reports.delete(projectId)
   }
 }

@@ -31,10 +31,12 @@ export function registerFileIpcHandlers(
     const { contentStoreBaseRoot } = dependencies
     return listLostVersions(assetVersionRepository, contentStoreBaseRoot, sourceDirectory, asset)
   })
-  answerChannel('assetConfirmVersion', async ({ assetId, versionId, note }) => {
+  answerChannel('assetConfirmVersion', async ({ assetId, versionId, note, seenFile }) => {
     const asset = requireAsset(assetId)
     // What another program has just written there is kept as a version first. A lost file comes back.
-    await findIndexedFile(dependencies, await checkProjectDirectory(dependencies, asset.projectId), asset)
+    const { projectId, sourceRelativePath } = asset
+    const root = await checkProjectDirectory(dependencies, projectId)
+    await findIndexedFile(dependencies, root, { projectId, sourceRelativePath, seenFile })
     return projectAssetImportService.applyVersion(assetId, versionId, note ?? undefined)
   })
   answerChannel('assetRejectVersion', ({ assetId, versionId }) =>

@@ -14,15 +14,15 @@ import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 /** Moves a file into another folder of its space, which is made when it doesn't exist. */
 export async function moveProjectAsset(
   dependencies: IpcHandlerDependencies,
-  { projectId, sourceRelativePath, targetFolderPath }: MoveProjectAssetRequest,
+  { projectId, sourceRelativePath, seenFile, targetFolderPath }: MoveProjectAssetRequest,
 ): Promise<MoveProjectAssetResult> {
   const { projectFileRepository, assetVersionRepository } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
   const askedPath = toLogicalPath(sourceRelativePath)
-  if (!projectFileRepository.getByRelativePath(projectId, askedPath)) {
+  if (!seenFile && !projectFileRepository.getByRelativePath(projectId, askedPath)) {
     throw new UserError('素材文件不存在，请先同步目录')
   }
-  const request = { projectId, sourceRelativePath: askedPath }
+  const request = { projectId, sourceRelativePath: askedPath, seenFile }
   const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
 
   const folderPath = toLogicalPath(targetFolderPath)

@@ -16,15 +16,15 @@ import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 /** Gives a file a new name in its folder. The name may change the kind of file, so a scan follows. */
 export async function renameSourceFile(
   dependencies: IpcHandlerDependencies,
-  { projectId, sourceRelativePath, newName }: RenameSourceFileRequest,
+  { projectId, sourceRelativePath, seenFile, newName }: RenameSourceFileRequest,
 ): Promise<RenameSourceFileResult> {
   const { projectRepository, projectFileRepository, scanJobService, scanReceiver } = dependencies
   const root = await checkProjectDirectory(dependencies, projectId)
   const askedPath = toLogicalPath(sourceRelativePath)
-  if (!projectFileRepository.getByRelativePath(projectId, askedPath)) {
+  if (!seenFile && !projectFileRepository.getByRelativePath(projectId, askedPath)) {
     throw new UserError('素材文件不存在，请先同步目录')
   }
-  const request = { projectId, sourceRelativePath: askedPath }
+  const request = { projectId, sourceRelativePath: askedPath, seenFile }
   const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
 
   // No space shows hidden files.

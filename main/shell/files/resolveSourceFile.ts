@@ -1,4 +1,5 @@
 import { relative, sep } from 'node:path'
+import type { SeenFile } from '../../../contracts/assets/assetRecords'
 import { folderProcesses } from '../../library/folders/FolderProcesses'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
@@ -6,6 +7,7 @@ import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 export interface SourceFileRequest {
   readonly projectId: string
   readonly sourceRelativePath: string
+  readonly seenFile?: SeenFile | undefined
 }
 
 /** The real path of a space's file. */

@@ -28,15 +28,14 @@ import { writeChosenFile } from './writeChosenFile'
 
 export async function saveAssetAs(
   dependencies: IpcHandlerDependencies,
-  { projectId, ...asked }: SourceFileRequest,
+  asked: SourceFileRequest,
 ): Promise<SaveAssetAsResult> {
-  const root = await checkProjectDirectory(dependencies, projectId)
-  const file = await requireIndexedFile(dependencies, root, { projectId, ...asked })
-  const request = { projectId, sourceRelativePath: file.relativePath }
-  const source = file.path
-  const content = await findShownContent(dependencies, request, source)
-  const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(source) })
+  const root = await checkProjectDirectory(dependencies, asked.projectId)
+  const { source: askedSource } = await findShownFile(dependencies, root, asked)
+  const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(askedSource) })
   if (!chosenPath) return { saved: false }
+  // Other programs don't wait for an answer.
+  const { request, source, content } = await findShownFile(dependencies, root, asked)
   const companions = await findCompanions(dependencies, root, request, content)
   if (companions.length > 0) {
     const relativePath = request.sourceRelativePath
@@ -55,6 +54,12 @@ export async function saveAssetAs(
     )
   }
   return { saved: true, fileName: basename(chosenPath) }
+}
+
+async function findShownFile(dependencies: IpcHandlerDependencies, root: string, asked: SourceFileRequest) {
+  const { path: source, relativePath } = await requireIndexedFile(dependencies, root, asked)
+  const request = { projectId: asked.projectId, sourceRelativePath: relativePath }
+  return { request, source, content: await findShownContent(dependencies, request, source) }
 }
 
 /**
@@ -82,7 +87,7 @@ async function findShownContent(
 /** Copies files into one folder, each under a free name. */
 export async function saveAssetsAs(
   dependencies: IpcHandlerDependencies,
-  { projectId, sourceRelativePaths }: SaveAssetsAsRequest,
+  { projectId, sourceRelativePaths, seenFiles }: SaveAssetsAsRequest,
 ): Promise<SaveAssetsAsResult> {
   const root = await checkProjectDirectory(dependencies, projectId)
   const chosenPath = await dependencies.shell.dialogs.chooseFolder({
@@ -97,16 +102,14 @@ export async function saveAssetsAs(
   const usedNames = new Set<string>()
   let saved = 0
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
-    for (const sourceRelativePath of sourceRelativePaths) {
+    for (const [place, sourceRelativePath] of sourceRelativePaths.entries()) {
       try {
-        const found = await requireIndexedFile(dependencies, root, { projectId, sourceRelativePath })
-        const request = { projectId, sourceRelativePath: found.relativePath }
-        const source = found.path
-        const content = await findShownContent(dependencies, request, source)
+        const asked = { projectId, sourceRelativePath, seenFile: seenFiles?.[place] }
+        const { request, source, content } = await findShownFile(dependencies, root, asked)
         const companions = await findCompanions(dependencies, root, request, content)
         if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames, noteRename)
         else {
-          const file = { source, content, relativePath: found.relativePath, name: basename(source) }
+          const file = { source, content, relativePath: request.sourceRelativePath, name: basename(source) }
           await saveInOwnFolder(dependencies.userDataPath, join(folder, file.name), file, companions)
         }
         saved += 1
