@@ -23,8 +23,8 @@ import {
   projectFileRequestSchema,
   projectFileResultSchema,
   projectInitialFilesResultSchema,
-  type SeenFile,
   rejectAssetVersionRequestSchema,
+  type SeenFile,
   updateAssetVersionNoteRequestSchema,
 } from './assets/assetRecords'
 import {
