@@ -198,7 +198,10 @@ test('a click on the picture, or Escape, ends what is written about it', async (
   await show('01 fjord.jpg')
   await button('展开信息栏').click()
   const note = page.getByRole('textbox', { name: '备注说明' })
-  await note.fill('cold')
+  await note.fill('colder')
+  // The keys that throw a file away belong to the text here.
+  for (const key of ['Backspace', 'Backspace', 'Delete']) await note.press(key)
+  expect(await note.inputValue()).toBe('cold')
   await picture().click()
   await page.getByText('备注已保存').waitFor()
   await note.focus()

@@ -116,7 +116,7 @@ test('each change by another program waits, shows itself, is compared and applie
   await close()
 })
 
-test('a note that is being typed is kept when the preview closes, and survives a restart', async () => {
+test('a note that is being typed is kept when the preview or the application ends', async () => {
   await open('stones.jpg')
   await main.getByRole('tab', { name: '基本信息' }).click()
   await main
@@ -126,6 +126,9 @@ test('a note that is being typed is kept when the preview closes, and survives a
   await main.getByRole('textbox', { name: '备注说明' }).fill('Key visual')
   await button('关闭预览').click()
   await main.getByText('备注已保存').waitFor()
+  // So it is when its window closes.
+  await open('fjord.jpg')
+  await main.getByRole('textbox', { name: '备注说明' }).fill('Colder')
   await application.stop({ keepsData: true })
   application = await startApplication({ dataFolder: application.dataFolder })
   main = await application.getPage()
@@ -133,6 +136,9 @@ test('a note that is being typed is kept when the preview closes, and survives a
   await open('stones.jpg')
   await button('展开信息栏').click()
   expect(await main.getByRole('textbox', { name: '备注说明' }).inputValue()).toBe('Key visual')
+  await close()
+  await open('fjord.jpg')
+  expect(await main.getByRole('textbox', { name: '备注说明' }).inputValue()).toBe('Colder')
   await close()
 })
 
