@@ -205,6 +205,7 @@ test.concurrent('a file may be read for long from a slow drive, but not from one
   const outcome = folders.read('hashProjectFile', inSpace('endless')).catch(String)
   children[0]?.kill('SIGSTOP')
   expect(await Promise.race([outcome, setTimeout(2 * ANSWER_LIMIT_MS)])).toBeUndefined()
-  children[1]?.kill('SIGSTOP')
+  // An idle reader ends, so it need not be the first one.
+  children.at(-1)?.kill('SIGSTOP')
   expect(await outcome).toContain('文件或文件夹已不在原来的位置')
 })
