@@ -53,6 +53,12 @@ export function prepareVersionStatements(database: ProjectDatabase) {
   const selectVersion = `
     SELECT id, ordinal, state, blob_hash AS contentHash, source_relative_path AS sourceRelativePath
     FROM asset_versions`
+  const selectInPlace = `
+    SELECT 1 FROM project_files file JOIN asset_sources source ON source.project_id = file.project_id
+    WHERE file.project_id = @projectId AND file.relative_path = @relativePath
+      AND source.relative_path <> file.relative_path
+      AND NOT EXISTS (SELECT 1 FROM project_files other
+        WHERE other.project_id = source.project_id AND other.relative_path = source.relative_path)`
 
   return {
     readRevision: readIndexRevision(database),
@@ -107,15 +113,11 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findLostSource: database.prepare<[string, string], { assetId: string; fileId: string | null }>(`
       SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources
       WHERE project_id = ? AND id = ? AND state = 'missing'`),
-    /** The asset whose file, or its content, lies at the path of another one, and no longer at its own. */
+    /** The source whose content, or very file, lies at the path of another one, and no longer at its own. */
     findLostInPlace: database.prepare<[{ projectId: string; relativePath: string }], unknown>(`
-      SELECT 1 FROM project_files file JOIN asset_sources source ON source.project_id = file.project_id
-      WHERE file.project_id = @projectId AND file.relative_path = @relativePath
-        AND source.relative_path <> file.relative_path
-        AND (source.content_hash = file.content_hash
-          OR (source.born_at = file.born_at AND source.disk_number = file.disk_number))
-        AND NOT EXISTS (SELECT 1 FROM project_files other
-          WHERE other.project_id = source.project_id AND other.relative_path = source.relative_path)
+      ${selectInPlace} AND source.content_hash = file.content_hash
+      UNION ALL ${selectInPlace} AND source.state = 'missing' AND source.born_at = file.born_at
+        AND source.disk_number = file.disk_number
       LIMIT 1`),
     findSourceState: database.prepare<[string], SourceState>(`
       SELECT content_hash AS contentHash, iif(state = 'missing', (
