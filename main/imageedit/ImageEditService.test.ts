@@ -200,6 +200,25 @@ it.each(['png', 'webp', 'tiff'] as const)('keeps what the camera has told of a %
   }
 })
 
+it.each([
+  ['a scan', 'jpg', addNotesToJpeg, ['a comment', '\x01\x01\x2c\x01\x2c']],
+  ['a PNG, also behind its pixels', 'png', addNotesToPng, ['Grüße 你好', 'Jane Doe']],
+  ['a TIFF from Photoshop', 'tif', makeCaptionedTiff, ['a caption']],
+] as const)('keeps what is written into %s', async (_, extension, addNotes, texts) => {
+  const bytes = await addNotes(paint())
+  await indexFile(library, project, `notes.${extension}`, bytes)
+  const crop = { left: 0, top: 0, width: 20, height: 30 }
+  for (const edit of [{ crop }, { crop, adjustments: adjust({ exposure: 20 }) }]) {
+    const saved = await save(`notes.${extension}`, edit)
+    for (const text of texts) {
+      const written = Buffer.from(text, extension === 'jpg' ? 'latin1' : 'utf8')
+      expect([text, saved.includes(written)]).toEqual([text, true])
+    }
+    const { orientation, width } = await sharp(saved).metadata()
+    expect([orientation ?? 1, width]).toEqual([1, 20])
+  }
+})
+
 it('says of colours what they are after each edit', async () => {
   const bytes = await paint()
     .withIccProfile('p3')
@@ -484,6 +503,42 @@ function makeTiff(): Buffer {
   tiff.writeUInt32BE(1, 250)
   tiff.writeUInt32BE(50, 254)
   tiff.write('8BIM\x04\x0c\0\0\0\0\0\x10earlier picture.', 262, 'latin1')
+  return tiff
+}
+
+/** 300 pixels an inch, which only its first segment tells, and a comment. */
+async function addNotesToJpeg(picture: Sharp): Promise<Buffer> {
+  const jpeg = await picture.jpeg().toBuffer()
+  const notes = '\xff\xe0\0\x10JFIF\0\x01\x01\x01\x01\x2c\x01\x2c\0\0\xff\xfe\0\x0ba comment'
+  return Buffer.concat([jpeg.subarray(0, 2), Buffer.from(notes, 'latin1'), jpeg.subarray(2)])
+}
+
+async function addNotesToPng(picture: Sharp): Promise<Buffer> {
+  const png = await picture.png().toBuffer()
+  const { exif = Buffer.alloc(0) } = await sharp(
+    await paint()
+      .withExif({ IFD0: { Artist: 'Jane Doe', Orientation: '6' } })
+      .jpeg()
+      .toBuffer(),
+  ).metadata()
+  return Buffer.concat([
+    png.subarray(0, 33),
+    makeChunk('iTXt', Buffer.from('Title\0\0\0\0\0Grüße 你好')),
+    png.subarray(33, -12),
+    makeChunk('eXIf', exif.subarray(6)),
+    png.subarray(-12),
+  ])
+}
+
+/** Its captions are told to be numbers. */
+async function makeCaptionedTiff(): Promise<Buffer> {
+  const tiff = makeTiff()
+  // In place of the other data of Photoshop.
+  const row = tiff.indexOf(Buffer.from([0x86, 0x49]), 8)
+  tiff.writeUInt16BE(0x83bb, row)
+  tiff.writeUInt16BE(4, row + 2)
+  tiff.writeUInt32BE(4, row + 4)
+  tiff.write('\x1c\x02\x78\0\x09a caption\0\0', 262, 'latin1')
   return tiff
 }
 

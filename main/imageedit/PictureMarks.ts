@@ -5,6 +5,8 @@ import { correctExif } from './correctExif'
 import { correctIptc } from './correctIptc'
 import { correctXmp } from './correctXmp'
 import { readTiffExif } from './describeTiff'
+import { readJpegComments } from './readJpegComments'
+import { readPngNotes } from './readPngNotes'
 
 /** What a file tells beside its pixels, and what the image library doesn't write as it should be. Null without any. */
 export interface PictureMarks {
@@ -18,6 +20,10 @@ export interface PictureMarks {
   readonly profile: Buffer | null
   /** The same for a PNG that has no profile. */
   readonly colorChunks: readonly Buffer[]
+  /** Of a PNG, as they lie there: comments, and whatever programs have noted down. */
+  readonly texts: readonly Buffer[]
+  /** Of a JPEG, as they lie there: its resolution and comments. */
+  readonly comments: readonly Buffer[]
 }
 
 /** Who has made the numbers of the edited pixels: the source, or the colours as they are shown. */
@@ -32,7 +38,8 @@ export async function correctMarks(
 ): Promise<PictureMarks> {
   const { format, hasProfile, icc, iptc, tifftagPhotoshop, space, xmpAsString, pngColors } = metadata
   const isConverted = numbers === 'sRGB'
-  const exif = format === 'tiff' ? readTiffExif(sourcePath) : metadata.exif
+  const notes = format === 'png' ? await readPngNotes(sourcePath, metadata, isConverted) : null
+  const exif = format === 'tiff' ? readTiffExif(sourcePath) : (metadata.exif ?? notes?.exif)
   const hadProfile = hasProfile || space === 'cmyk'
   return {
     exif: exif ? correctExif(exif, size, isConverted) : null,
@@ -41,6 +48,8 @@ export async function correctMarks(
     photoshop: tifftagPhotoshop ? correctIptc(tifftagPhotoshop, size) : null,
     profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),
     colorChunks: isConverted || hasProfile ? [] : (pngColors?.chunks ?? []),
+    texts: notes?.texts ?? [],
+    comments: format === 'jpeg' ? await readJpegComments(sourcePath) : [],
   }
 }
 

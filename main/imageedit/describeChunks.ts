@@ -1,6 +1,7 @@
 import { crc32, deflateSync } from 'node:zlib'
 import { chunkLayouts } from './listChunks'
 import type { PictureMarks } from './PictureMarks'
+import { isText, isXmp } from './readPngNotes'
 
 const PROFILE_NAME = 'profile\0\0'
 /** In a WebP's first chunk: what else the file holds. */
@@ -8,8 +9,8 @@ const HOLDS_PROFILE = 0x20
 const HOLDS_EXIF = 0x08
 
 /** Gives an edited PNG its marks, in place of those that the image library has written. */
-export function describePng(png: Buffer, { exif, profile, colorChunks }: PictureMarks): Buffer[] {
-  const parts = splitChunks(png, 'png')
+export function describePng(png: Buffer, { exif, profile, colorChunks, texts }: PictureMarks): Buffer[] {
+  const parts = splitChunks(png, 'png').filter(({ name, chunk }) => !isText(name) || isXmp(chunk))
   const pixels = parts.findIndex(({ name }) => name === 'IDAT')
   const others = parts.slice(1, pixels).filter(({ name }) => !['eXIf', 'iCCP'].includes(name))
   const packed = profile && Buffer.concat([Buffer.from(PROFILE_NAME), deflateSync(profile)])
@@ -19,6 +20,7 @@ export function describePng(png: Buffer, { exif, profile, colorChunks }: Picture
     ...colorChunks,
     ...(packed ? [makePngChunk('iCCP', packed)] : []),
     ...(exif ? [makePngChunk('eXIf', exif)] : []),
+    ...texts,
     ...others.map(({ chunk }) => chunk),
     ...parts.slice(pixels).map(({ chunk }) => chunk),
   ]

@@ -1,8 +1,10 @@
 import type { PictureMarks } from './PictureMarks'
 
+const RESOLUTION = 0xe0
 const EXIF_AND_XMP = 0xe1
 const PROFILE = 0xe2
 const IPTC = 0xed
+const COMMENT = 0xfe
 const START_OF_SCAN = 0xda
 const EXIF_HEADER = 'Exif\0\0'
 const XMP_HEADER = 'http://ns.adobe.com/xap/1.0/\0'
@@ -11,9 +13,11 @@ const MAX_SEGMENT_BYTES = 0xffff - 2
 const PROFILE_PART_BYTES = MAX_SEGMENT_BYTES - PROFILE_HEADER.length - 2
 
 /** Gives an edited JPEG its marks, in place of those that the image library has written. */
-export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile }: PictureMarks): Buffer[] {
+export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile, comments }: PictureMarks): Buffer[] {
   return [
     jpeg.subarray(0, 2),
+    // The resolution is to come first.
+    ...comments,
     ...makeSegment(EXIF_AND_XMP, EXIF_HEADER, exif),
     ...makeSegment(EXIF_AND_XMP, XMP_HEADER, xmp && Buffer.from(xmp)),
     ...makeSegment(IPTC, '', iptc),
@@ -46,7 +50,8 @@ function listOtherSegments(jpeg: Buffer): Buffer[] {
   while (jpeg[place + 1] !== START_OF_SCAN && place + 4 < jpeg.length) {
     const end = place + 2 + jpeg.readUInt16BE(place + 2)
     const marker = jpeg[place + 1] as number
-    if (![EXIF_AND_XMP, PROFILE, IPTC].includes(marker)) others.push(jpeg.subarray(place, end))
+    if (![RESOLUTION, EXIF_AND_XMP, PROFILE, IPTC, COMMENT].includes(marker))
+      others.push(jpeg.subarray(place, end))
     place = end
   }
   return [...others, jpeg.subarray(place)]

@@ -15,17 +15,35 @@ export const chunkLayouts = {
   },
 }
 
-/** The names of a picture's chunks, which tell what the image library doesn't. */
-export async function* listChunks(path: string, format: keyof typeof chunkLayouts): AsyncGenerator<string> {
+export interface FoundChunk {
+  readonly name: string
+  /** With its head and what follows its data. */
+  readonly bytes: number
+  read(): Promise<Buffer>
+}
+
+/** A picture's chunks, which tell what the image library doesn't. */
+export async function* listChunks(
+  path: string,
+  format: keyof typeof chunkLayouts,
+): AsyncGenerator<FoundChunk> {
   const { start, read } = chunkLayouts[format]
   const file = await open(path)
   try {
     const head = Buffer.alloc(8)
     for (let place = start; ; ) {
+      const position = place
       const { bytesRead } = await file.read(head, 0, head.length, place)
       if (bytesRead < head.length) return
       const { name, bytes } = read(head)
-      yield name
+      yield {
+        name,
+        bytes,
+        async read() {
+          const { buffer, bytesRead } = await file.read(Buffer.alloc(bytes), 0, bytes, position)
+          return buffer.subarray(0, bytesRead)
+        },
+      }
       place += bytes
     }
   } finally {

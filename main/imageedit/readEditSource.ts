@@ -20,7 +20,7 @@ export async function readEditSource(path: string): Promise<PictureSize & { read
 
 /** The image library sees only the first frame. Animations announce themselves before the pixels begin. */
 async function isAnimatedPng(path: string): Promise<boolean> {
-  for await (const name of listChunks(path, 'png')) {
+  for await (const { name } of listChunks(path, 'png')) {
     if (name === 'IDAT') return false
     if (name === 'acTL') return true
   }

@@ -37,6 +37,9 @@ const BLURRED_SIDE = 640
 /** With them, an edit takes more than three gigabytes. */
 const MOST_DEEP_PIXELS = 100_000_000
 
+/** Pixels an inch, as programs take it where a picture doesn't tell. */
+const USUAL_DENSITY = 72
+
 /** Makes the image library write a WebP that can hold more than pixels. */
 const PLACE_FOR_MARKS = { IFD0: { Software: 'BriskLoom' } }
 
@@ -54,7 +57,9 @@ export async function renderEdit(
   const image = painting
     ? await paint(sourcePath, edit, painting, metadata)
     : cutOut(sourcePath, edit, metadata)
-  if (metadata.density) image.withDensity(metadata.density)
+  // Left to itself, the image library tells 25 pixels an inch of a TIFF that told nothing.
+  const density = metadata.density ?? (metadata.format === 'tiff' ? USUAL_DENSITY : null)
+  if (density) image.withDensity(density)
   if (marks.xmp) image.withXmp(marks.xmp)
   if (marks.exif || marks.profile) image.withExif(PLACE_FOR_MARKS)
   const isLossless = metadata.format === 'webp' && (await isLosslessWebp(sourcePath))
@@ -74,7 +79,7 @@ const describers: Readonly<Record<EditableMimeType, (picture: Buffer, marks: Pic
 }
 
 async function isLosslessWebp(path: string): Promise<boolean> {
-  for await (const name of listChunks(path, 'webp')) {
+  for await (const { name } of listChunks(path, 'webp')) {
     if (name === 'VP8L') return true
     if (name === 'VP8 ') return false
   }
