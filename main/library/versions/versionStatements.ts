@@ -55,10 +55,7 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     FROM asset_versions`
   const selectInPlace = `
     SELECT 1 FROM project_files file JOIN asset_sources source ON source.project_id = file.project_id
-    WHERE file.project_id = @projectId AND file.relative_path = @relativePath
-      AND source.relative_path <> file.relative_path
-      AND NOT EXISTS (SELECT 1 FROM project_files other
-        WHERE other.project_id = source.project_id AND other.relative_path = source.relative_path)`
+    WHERE file.project_id = @projectId AND file.relative_path = @relativePath`
 
   return {
     readRevision: readIndexRevision(database),
@@ -113,9 +110,11 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findLostSource: database.prepare<[string, string], { assetId: string; fileId: string | null }>(`
       SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources
       WHERE project_id = ? AND id = ? AND state = 'missing'`),
-    /** The source whose content, or very file, lies at the path of another one, and no longer at its own. */
+    /** The lost source whose content, or very file, lies at a path. A scan marks those that it misses at its end. */
     findLostInPlace: database.prepare<[{ projectId: string; relativePath: string }], unknown>(`
       ${selectInPlace} AND source.content_hash = file.content_hash
+        AND (source.state = 'missing' OR NOT EXISTS (SELECT 1 FROM project_files other
+          WHERE other.project_id = source.project_id AND other.relative_path = source.relative_path))
       UNION ALL ${selectInPlace} AND source.state = 'missing' AND source.born_at = file.born_at
         AND source.disk_number = file.disk_number
       LIMIT 1`),

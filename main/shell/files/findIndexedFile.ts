@@ -46,7 +46,11 @@ export async function findIndexedFile(
   const file = projectFileRepository.getById(projectId, known.id)
   const followed = file && (await findFile(root, file.relativePath))
   if (!followed) return null
-  if (takenPaths.includes(followed.relativePath)) {
+  // Other programs may have gone on meanwhile.
+  const isOther =
+    !isSameFile(followed, known) &&
+    projectFileRepository.findPathsOf(projectId, followed).some((path) => path !== followed.relativePath)
+  if (isOther || takenPaths.includes(followed.relativePath)) {
     // People have to see the other one first.
     projectDirectoryWatchService.scheduleReconcile(project)
     throw new UserError(NOT_IN_PLACE)
