@@ -201,7 +201,7 @@ it.each(['png', 'webp', 'tiff'] as const)('keeps what the camera has told of a %
 })
 
 it.each([
-  ['a scan', 'jpg', addNotesToJpeg, ['a comment', '\x01\x01\x2c\x01\x2c']],
+  ['a scan', 'jpg', addNotesToJpeg, ['<?xml note>', '\x01\x01\x2c\x01\x2c']],
   ['a PNG, also behind its pixels', 'png', addNotesToPng, ['Grüße 你好', 'Jane Doe']],
   ['a TIFF from Photoshop', 'tif', makeCaptionedTiff, ['a caption']],
 ] as const)('keeps what is written into %s', async (_, extension, addNotes, texts) => {
@@ -509,7 +509,7 @@ function makeTiff(): Buffer {
 /** 300 pixels an inch, which only its first segment tells, and a comment. */
 async function addNotesToJpeg(picture: Sharp): Promise<Buffer> {
   const jpeg = await picture.jpeg().toBuffer()
-  const notes = '\xff\xe0\0\x10JFIF\0\x01\x01\x01\x01\x2c\x01\x2c\0\0\xff\xfe\0\x0ba comment'
+  const notes = '\xff\xe0\0\x10JFIF\0\x01\x01\x01\x01\x2c\x01\x2c\0\0\xff\xfe\0\x0d<?xml note>'
   return Buffer.concat([jpeg.subarray(0, 2), Buffer.from(notes, 'latin1'), jpeg.subarray(2)])
 }
 

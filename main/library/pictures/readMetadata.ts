@@ -13,6 +13,8 @@ const DRAWING_START_BYTES = 1000
 /** From here on, lists of positions and lengths in a TIFF file say nothing of use. */
 const MAX_TIFF_ENTRIES = 100_000
 const PNG_START = 0x89
+/** By these, the image library knows pictures before it looks for the mark of a drawing, which their notes may hold. */
+const PICTURE_STARTS = ['\xff\xd8\xff', '\x89PNG\r\n\x1a\n', 'II*\0', 'MM\0*']
 
 /** What the image library tells of a picture, to tasks that need no more. */
 export async function readMetadata(input: string | Uint8Array): Promise<ImageMetadata> {
@@ -67,7 +69,11 @@ async function checkContent(input: string | Buffer): Promise<FoundContent> {
 async function checkBytes(size: number, read: ReadBytes): Promise<FoundContent> {
   const start = await read(0, DRAWING_START_BYTES)
   const isCompressed = start[0] === 0x1f && start[1] === 0x8b
-  const isDrawing = isCompressed || /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(start.toString('latin1'))
+  const text = start.toString('latin1')
+  const isPicture =
+    PICTURE_STARTS.some((mark) => text.startsWith(mark)) ||
+    (text.startsWith('RIFF') && text.startsWith('WEBP', 8))
+  const isDrawing = isCompressed || (!isPicture && /<([\w-]+:)?svg|<!doctype|<\?xml/i.test(text))
   if (isDrawing) requireRoom(size > LARGE_DRAWING_BYTES ? 'large' : 'own')
   const order = start.toString('latin1', 0, 4)
   if (order === 'II*\0' || order === 'MM\0*') await checkTiff(size, order === 'II*\0', read)
