@@ -424,9 +424,11 @@ async function makePhoto(): Promise<Buffer> {
   writeEntry(22, 0x013b, 2, 9, 200)
   writeEntry(34, 0x8769, 4, 1, 100)
   exif.writeUInt32LE(140, 46)
-  exif.writeUInt16LE(2, 100)
+  exif.writeUInt16LE(3, 100)
   writeEntry(102, 0xa002, 4, 1, 90)
   writeEntry(114, 0xa003, 4, 1, 60)
+  // Leads nowhere, as in some cameras' photos.
+  writeEntry(126, 0xa005, 4, 1, 9999)
   exif.writeUInt16LE(2, 140)
   writeEntry(142, 0x0201, 4, 1, 220)
   writeEntry(154, 0x0202, 4, 1, 15)

@@ -38,6 +38,14 @@ export function correctExif(
     else if (isLittle) tiff.writeUInt16LE(value, place)
     else tiff.writeUInt16BE(value, place)
   }
+  const findRulesName = (directory: number) => {
+    try {
+      return readDirectory(directory).values.get(RULES_NAME)
+    } catch {
+      // Cameras and programs leave pointers to rules that aren't there: then nothing says anything wrong.
+      return undefined
+    }
+  }
 
   try {
     const main = readDirectory(read32(4))
@@ -49,7 +57,7 @@ export function correctExif(
       writeNumber(height, values.get(PIXEL_HEIGHT))
       if (isConverted) writeNumber(SRGB.space, values.get(COLOR_SPACE))
       const rules = values.get(COMMON_RULES)
-      const name = rules === undefined ? undefined : readDirectory(read32(rules)).values.get(RULES_NAME)
+      const name = rules === undefined ? undefined : findRulesName(read32(rules))
       if (isConverted && name !== undefined) tiff.write(SRGB.rules, name)
     }
     const primaries = main.values.get(PRIMARY_COLORS)
