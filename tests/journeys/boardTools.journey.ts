@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dropFiles } from './dropFiles'
 import { readBoard } from './readBoard'
 import { type StartedApplication, startApplication, waitFor } from './startApplication'
+import { takeIn } from './takeIn'
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-board-tools-'))
 const library = join(folder, 'Library')
@@ -149,8 +150,14 @@ test('of a file that is dropped again, the user keeps one or both', async () => 
   const dropped = join(folder, 'stones.jpg')
   copy('stones', dropped)
   const dialog = page.getByRole('dialog', { name: '重复添加提示' })
-  await dropFiles(page, [dropped])
-  await dialog.getByRole('button', { name: '导入文件' }).click()
+  // A second strike doesn't answer for the next file, which nobody has seen yet.
+  await dropFiles(page, [dropped, join(library, 'fjord.jpg')])
+  await dialog.getByRole('button', { name: '导入文件' }).focus()
+  await takeIn(page)
+  for (const key of ['Enter', 'Enter']) await page.keyboard.press(key)
+  await takeIn(page)
+  expect(await dialog.textContent()).toContain('fjord.jpg')
+  await page.keyboard.press('Enter')
   await dialog.waitFor({ state: 'detached' })
   expect(await countPictures()).toBe(7)
   await dropFiles(page, [dropped])

@@ -49,7 +49,9 @@ function Conflicts({ host, state }: { readonly host: AssetCanvasRuntime; readonl
     host.onAnswerConflicts(true)
   }
   return (
+    // Each file is a question of its own: a second strike or click that was meant for the last one doesn't answer it.
     <form
+      key={index}
       className="import-conflict"
       onSubmit={(event) => {
         event.preventDefault()
@@ -74,7 +76,13 @@ function Conflicts({ host, state }: { readonly host: AssetCanvasRuntime; readonl
         ))}
       </div>
       <footer>
-        <GlassButton size="sm" type="submit" variant="primary">
+        <GlassButton
+          size="sm"
+          type="submit"
+          variant="primary"
+          // The keyboard goes on where it answered the question before.
+          autoFocus={index > 0}
+        >
           {t('导入文件')}
         </GlassButton>
       </footer>
