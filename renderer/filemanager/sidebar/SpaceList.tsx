@@ -156,12 +156,19 @@ export function SpaceList({
       </div>
     )
   }
-  return (
-    <>
-      {pinned.length > 0 && <h3 className="structure-heading">{t('置顶')}</h3>}
-      {pinned.map(renderSpace)}
-      {pinned.length > 0 && others.length > 0 && <h3 className="structure-heading">{t('空间')}</h3>}
-      {others.map(renderSpace)}
-    </>
-  )
+  // One list, so that a row that is pinned or let go stays the same one, and the focus in it.
+  return [
+    pinned.length > 0 && (
+      <h3 key="pinned" className="structure-heading">
+        {t('置顶')}
+      </h3>
+    ),
+    ...pinned.map(renderSpace),
+    pinned.length > 0 && others.length > 0 && (
+      <h3 key="others" className="structure-heading">
+        {t('空间')}
+      </h3>
+    ),
+    ...others.map(renderSpace),
+  ]
 }

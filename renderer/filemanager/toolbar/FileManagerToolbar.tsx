@@ -1,4 +1,4 @@
-import { type ComponentPropsWithRef, useMemo } from 'react'
+import { type ComponentPropsWithoutRef, useMemo, useRef } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { IconComponent } from '../../shell/kit/createIcon'
@@ -6,6 +6,7 @@ import { CircleCheck, CircleX, Delete02, Grid2X2Check, Upload, X } from '../../s
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
+import { useReturningFocus } from '../../shell/kit/useReturningFocus'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { saveSelectedAssets } from '../actions/saveSelectedAssets'
@@ -127,16 +128,20 @@ function BatchActions({ host, currentEntries }: SelectionControlsProps) {
   )
 }
 
-interface BatchActionProps extends ComponentPropsWithRef<'button'> {
+interface BatchActionProps extends ComponentPropsWithoutRef<'button'> {
   readonly icon: IconComponent
   readonly label: string
 }
 
 /** A word, or its icon where the window has no room for words. */
-function BatchAction({ icon: Icon, label, className, ...others }: BatchActionProps) {
+function BatchAction({ icon: Icon, label, className, disabled = false, ...others }: BatchActionProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  useReturningFocus(() => button.current, disabled)
   return (
     <button
+      ref={button}
       type="button"
+      disabled={disabled}
       aria-label={label}
       title={label}
       className={joinClasses('file-manager-toolbar-action', className)}

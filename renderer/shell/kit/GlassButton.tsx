@@ -1,6 +1,7 @@
-import { type ComponentPropsWithRef, useLayoutEffect, useRef } from 'react'
+import { type ComponentPropsWithRef, useRef } from 'react'
 import './GlassButton.css'
 import { joinClasses } from './joinClasses'
+import { useReturningFocus } from './useReturningFocus'
 
 export interface GlassButtonProps extends ComponentPropsWithRef<'button'> {
   shape?: 'circle' | 'capsule'
@@ -30,16 +31,7 @@ export function GlassButton({
 }: GlassButtonProps) {
   const content = useRef<HTMLSpanElement>(null)
   const isOff = disabled || loading
-  useLayoutEffect(() => {
-    const button = content.current?.parentElement
-    if (!isOff || document.activeElement !== button) return
-    // The browser takes the focus from a button that is switched off: it comes back when the work is done. React hears
-    // of no focus before it has drawn, and the menu around the button would close.
-    return () =>
-      queueMicrotask(() => {
-        if (document.activeElement === document.body) button?.focus({ preventScroll: true })
-      })
-  }, [isOff])
+  useReturningFocus(() => content.current?.parentElement, isOff)
 
   return (
     <button

@@ -3,6 +3,7 @@ import {
   type ComponentPropsWithRef,
   type ReactElement,
   type ReactNode,
+  useEffect,
   useId,
   useLayoutEffect,
   useRef,
@@ -45,6 +46,11 @@ export function Popover({
   const sheet = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => {
+    if (!open) return
+    return () => giveFocusBack(sheet.current, button.current)
+  }, [open])
+  // What was chosen may have moved the button, which loses the focus by that.
+  useEffect(() => {
     if (!open) return
     return () => giveFocusBack(sheet.current, button.current)
   }, [open])
