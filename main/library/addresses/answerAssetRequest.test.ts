@@ -50,6 +50,14 @@ it('answers each variant of each kind with the right file, type and life', async
       .withMetadata({ orientation: 6 })
       .tiff()
       .toBuffer(),
+    'photo.jpg': await sharp(await paint(60, 40))
+      .jpeg()
+      .toBuffer(),
+    // Of inks that it doesn't name.
+    'print.jpg': await sharp(await paint(60, 40))
+      .toColourspace('cmyk')
+      .jpeg()
+      .toBuffer(),
     'clip.mp4': 'video',
     'note.txt': 'text',
   }
@@ -61,6 +69,8 @@ it('answers each variant of each kind with the right file, type and life', async
     ['a b/c#1?%.png', 'canvas', 'image/webp', 1024, 'long'],
     ['a b/c#1?%.png', 'preview', 'image/webp', 1600, 'long'],
     ['scan.tif', 'editor', 'image/png', 40, 'long'],
+    ['photo.jpg', 'original', 'image/jpeg', 60, 'long'],
+    ['print.jpg', 'original', 'image/png', 60, 'long'],
     ['clip.mp4', 'original', 'video/mp4', null, 'no-store'],
     ['note.txt', 'original', 'text/plain', null, 'long'],
   ]
