@@ -21,6 +21,7 @@ import {
   updateVersionNote,
 } from './reviewVersion'
 import type {
+  FoundContent,
   HashedAssetFile,
   ReferencedSource,
   SourceIndexEntry,
@@ -98,9 +99,10 @@ export class AssetVersionRepository {
     return this.#statements.findSourceState.get(assetId) ?? null
   }
 
-  /** Whether another program has put a file of the space in the place of the one that lay at a path. */
-  holdsLostFile(projectId: string, relativePath: string): boolean {
-    return this.#statements.findLostInPlace.get({ projectId, relativePath }) !== undefined
+  /** Whether what lies somewhere is a file that the space has lost from its own place, or holds its content. */
+  isLostFile(projectId: string, { contentHash, diskNumber, bornAt }: FoundContent): boolean {
+    const found = { projectId, contentHash, diskNumber, bornAt }
+    return this.#statements.findLostFile.get(found) !== undefined
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */

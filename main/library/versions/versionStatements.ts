@@ -1,7 +1,7 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { AssetRow, ReferencedSource, SourceState, VersionRow } from './versionRecords'
+import type { AssetRow, FoundContent, ReferencedSource, SourceState, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
 
@@ -53,9 +53,11 @@ export function prepareVersionStatements(database: ProjectDatabase) {
   const selectVersion = `
     SELECT id, ordinal, state, blob_hash AS contentHash, source_relative_path AS sourceRelativePath
     FROM asset_versions`
-  const selectInPlace = `
-    SELECT 1 FROM project_files file JOIN asset_sources source ON source.project_id = file.project_id
-    WHERE file.project_id = @projectId AND file.relative_path = @relativePath`
+  // A scan marks those whose file has left the index at its end.
+  const selectLost = `
+    SELECT 1 FROM asset_sources source WHERE project_id = @projectId AND (state = 'missing' OR NOT EXISTS (
+      SELECT 1 FROM project_files file
+      WHERE file.project_id = source.project_id AND file.relative_path = source.relative_path))`
 
   return {
     readRevision: readIndexRevision(database),
@@ -110,13 +112,9 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findLostSource: database.prepare<[string, string], { assetId: string; fileId: string | null }>(`
       SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources
       WHERE project_id = ? AND id = ? AND state = 'missing'`),
-    /** The lost source whose content, or very file, lies at a path. A scan marks those that it misses at its end. */
-    findLostInPlace: database.prepare<[{ projectId: string; relativePath: string }], unknown>(`
-      ${selectInPlace} AND source.content_hash = file.content_hash
-        AND (source.state = 'missing' OR NOT EXISTS (SELECT 1 FROM project_files other
-          WHERE other.project_id = source.project_id AND other.relative_path = source.relative_path))
-      UNION ALL ${selectInPlace} AND source.state = 'missing' AND source.born_at = file.born_at
-        AND source.disk_number = file.disk_number
+    findLostFile: database.prepare<[FoundContent & { readonly projectId: string }], unknown>(`
+      ${selectLost} AND content_hash = @contentHash
+      UNION ALL ${selectLost} AND born_at = @bornAt AND disk_number = @diskNumber
       LIMIT 1`),
     findSourceState: database.prepare<[string], SourceState>(`
       SELECT content_hash AS contentHash, iif(state = 'missing', (

@@ -28,8 +28,8 @@ export async function findIndexedFile(
   root: string,
   request: SourceFileRequest,
 ): Promise<IndexedFile | null> {
-  const { projectRepository, projectFileRepository, projectDirectoryWatchService, scanJobService } =
-    dependencies
+  const { projectRepository, projectFileRepository, assetVersionRepository } = dependencies
+  const { projectDirectoryWatchService, scanJobService } = dependencies
   const { projectId } = request
   const sourceRelativePath = findSeenPath(dependencies, request)
   if (sourceRelativePath === null) return null
@@ -49,7 +49,8 @@ export async function findIndexedFile(
   // Other programs may have gone on meanwhile.
   const isOther =
     !isSameFile(followed, known) &&
-    projectFileRepository.findPathsOf(projectId, followed).some((path) => path !== followed.relativePath)
+    (projectFileRepository.findPathsOf(projectId, followed).some((path) => path !== followed.relativePath) ||
+      assetVersionRepository.isLostFile(projectId, { ...followed, contentHash: null }))
   if (isOther || takenPaths.includes(followed.relativePath)) {
     // People have to see the other one first.
     projectDirectoryWatchService.scheduleReconcile(project)
@@ -79,7 +80,8 @@ function findSeenPath(
   if (!file) return null
   if (contentHash === null || file.contentHash === contentHash) return file.relativePath
   // Most often it was saved anew.
-  if (file.id !== fileId || assetVersionRepository.holdsLostFile(projectId, file.relativePath)) {
+  const known = files.getKnownState(projectId, file.relativePath)
+  if (file.id !== fileId || (known && assetVersionRepository.isLostFile(projectId, known))) {
     throw new UserError(NOT_IN_PLACE)
   }
   return file.relativePath
