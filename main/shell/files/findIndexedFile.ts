@@ -69,6 +69,17 @@ export async function requireIndexedFile(
   return file
 }
 
+/** Fails when another file has taken the place of a found one before it could be acted on. */
+export async function checkInPlace(root: string, found: IndexedFile): Promise<void> {
+  const present = await findFile(root, found.relativePath)
+  // Not every disk keeps to its numbers.
+  const isReplaced =
+    !present ||
+    isOtherFile(present, found) ||
+    (present.diskNumber !== found.diskNumber && !isUnchanged(present, found))
+  if (isReplaced) throw new UserError(NOT_IN_PLACE)
+}
+
 /** Where the index has the file that the page shows; null when it is in no place that is known. */
 function findSeenPath(
   { projectFileRepository: files, assetVersionRepository }: IpcHandlerDependencies,

@@ -2,15 +2,17 @@ import { dirname, join } from 'node:path'
 import { installTemporaryFile, pathExists } from '../../library/contents/installTemporaryFile'
 import { keepNames } from '../../library/keepOnDisk'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
+import { checkInPlace, type IndexedFile } from './findIndexedFile'
 
 /** Gives a file another path, on disk and in the index, or leaves both as they were. False when the path is taken. */
 export async function moveIndexedFile(
   { assetVersionRepository, projectFileRepository }: IpcHandlerDependencies,
   projectId: string,
   root: string,
-  sourcePath: string,
+  found: IndexedFile,
   targetPath: string,
 ): Promise<boolean> {
+  const sourcePath = found.relativePath
   const source = join(root, sourcePath)
   const target = join(root, targetPath)
   // What lies there already must not be noted as left by this rename.
@@ -19,6 +21,7 @@ export async function moveIndexedFile(
   try {
     if (!(await installTemporaryFile(source, target))) return false
     try {
+      await checkInPlace(root, { ...found, relativePath: targetPath })
       await Promise.all([...new Set([target, source].map(dirname))].map(keepNames))
       projectFileRepository.writeTogether(() => {
         assetVersionRepository.moveSourcePath(projectId, sourcePath, targetPath)

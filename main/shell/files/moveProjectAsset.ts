@@ -23,14 +23,14 @@ export async function moveProjectAsset(
     throw new UserError('素材文件不存在，请先同步目录')
   }
   const request = { projectId, sourceRelativePath: askedPath, seenFile }
-  const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
+  const found = await requireIndexedFile(dependencies, root, request)
+  const sourcePath = found.relativePath
 
   const folderPath = toLogicalPath(targetFolderPath)
   const folder = await ensureFolderInside(root, folderPath, '目标分组超出项目目录')
   const targetPath = toRelativePath(root, join(folder, basename(sourcePath)))
   const isThere =
-    targetPath === sourcePath ||
-    (await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath))
+    targetPath === sourcePath || (await moveIndexedFile(dependencies, projectId, root, found, targetPath))
   if (!isThere) throw new UserError('目标分组中已有同名文件')
   const file = projectFileRepository.getByRelativePath(projectId, targetPath)
   if (!file) throw new UserError('素材索引更新失败')

@@ -25,7 +25,8 @@ export async function renameSourceFile(
     throw new UserError('素材文件不存在，请先同步目录')
   }
   const request = { projectId, sourceRelativePath: askedPath, seenFile }
-  const { relativePath: sourcePath } = await requireIndexedFile(dependencies, root, request)
+  const found = await requireIndexedFile(dependencies, root, request)
+  const sourcePath = found.relativePath
 
   // No space shows hidden files.
   if (newName.startsWith('.')) throw new UserError('文件名不能以“.”开头')
@@ -35,7 +36,7 @@ export async function renameSourceFile(
   if (!isInsideDirectory(root, target)) throw new UserError('文件名无效')
   const targetPath = toRelativePath(root, target)
   if (targetPath !== sourcePath) {
-    const isMoved = await moveIndexedFile(dependencies, projectId, root, sourcePath, targetPath)
+    const isMoved = await moveIndexedFile(dependencies, projectId, root, found, targetPath)
     if (!isMoved) throw new UserError('同一文件夹中已有同名文件')
     scanJobService.requestReconcile(projectRepository.requireById(projectId), scanReceiver)
   }

@@ -21,7 +21,7 @@ import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { copyContent } from './copyContent'
 import { findCompanions } from './findCompanions'
-import { requireIndexedFile } from './findIndexedFile'
+import { checkInPlace, requireIndexedFile } from './findIndexedFile'
 import type { SourceFileRequest } from './resolveSourceFile'
 import { saveInOwnFolder } from './saveInOwnFolder'
 import { writeChosenFile } from './writeChosenFile'
@@ -35,7 +35,7 @@ export async function saveAssetAs(
   const chosenPath = await dependencies.shell.dialogs.chooseSavePath({ fileName: basename(askedSource) })
   if (!chosenPath) return { saved: false }
   // Other programs don't wait for an answer.
-  const { request, source, content } = await findShownFile(dependencies, root, asked)
+  const { found, request, source, content } = await findShownFile(dependencies, root, asked)
   const companions = await findCompanions(dependencies, root, request, content)
   if (companions.length > 0) {
     const relativePath = request.sourceRelativePath
@@ -49,17 +49,19 @@ export async function saveAssetAs(
   }
   const replacedFile = await realpath(chosenPath).catch(() => null)
   if (replacedFile !== content) {
-    await writeChosenFile(dependencies.userDataPath, chosenPath, (temporaryPath) =>
-      copyContent(source, content, temporaryPath),
-    )
+    await writeChosenFile(dependencies.userDataPath, chosenPath, async (temporaryPath) => {
+      await copyContent(source, content, temporaryPath)
+      await checkInPlace(root, found)
+    })
   }
   return { saved: true, fileName: basename(chosenPath) }
 }
 
 async function findShownFile(dependencies: IpcHandlerDependencies, root: string, asked: SourceFileRequest) {
-  const { path: source, relativePath } = await requireIndexedFile(dependencies, root, asked)
-  const request = { projectId: asked.projectId, sourceRelativePath: relativePath }
-  return { request, source, content: await findShownContent(dependencies, request, source) }
+  const found = await requireIndexedFile(dependencies, root, asked)
+  const source = found.path
+  const request = { projectId: asked.projectId, sourceRelativePath: found.relativePath }
+  return { found, request, source, content: await findShownContent(dependencies, request, source) }
 }
 
 /**
@@ -105,10 +107,15 @@ export async function saveAssetsAs(
     for (const [place, sourceRelativePath] of sourceRelativePaths.entries()) {
       try {
         const asked = { projectId, sourceRelativePath, seenFile: seenFiles?.[place] }
-        const { request, source, content } = await findShownFile(dependencies, root, asked)
+        const { found, request, source, content } = await findShownFile(dependencies, root, asked)
         const companions = await findCompanions(dependencies, root, request, content)
-        if (companions.length === 0) await copyUnderFreeName(source, content, folder, usedNames, noteRename)
-        else {
+        if (companions.length === 0) {
+          const copy = async (temporaryPath: string) => {
+            await copyContent(source, content, temporaryPath)
+            await checkInPlace(root, found)
+          }
+          await copyUnderFreeName(basename(source), copy, folder, usedNames, noteRename)
+        } else {
           const file = { source, content, relativePath: request.sourceRelativePath, name: basename(source) }
           await saveInOwnFolder(dependencies.userDataPath, join(folder, file.name), file, companions)
         }
@@ -124,16 +131,16 @@ export async function saveAssetsAs(
 
 /** `usedNames` are in lower case: the folder may not tell letter cases apart. */
 async function copyUnderFreeName(
-  source: string,
-  content: string,
+  fileName: string,
+  copy: (temporaryPath: string) => Promise<void>,
   folder: string,
   usedNames: Set<string>,
   noteRename: NoteRename,
 ): Promise<void> {
   await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
-    await copyContent(source, content, temporaryPath)
+    await copy(temporaryPath)
     for (let number = 1; ; number++) {
-      const name = numberedPath(basename(source), number)
+      const name = numberedPath(fileName, number)
       if (usedNames.has(name.toLowerCase())) continue
       if (!(await installTemporaryFile(temporaryPath, join(folder, name), { noteRename }))) continue
       usedNames.add(name.toLowerCase())
