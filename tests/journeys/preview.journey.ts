@@ -111,6 +111,18 @@ test('a picture grows out of its card, and goes back to it with the focus', asyn
   )
 })
 
+test('a document is seen once it is there, and never the white frame that it comes in', async () => {
+  const readOpacity = () =>
+    page.evaluate(async () => {
+      while (!document.querySelector('.preview-cell iframe')) await new Promise(requestAnimationFrame)
+      return getComputedStyle(document.querySelector('.preview-cell') as Element).opacity
+    })
+  const [first] = await Promise.all([readOpacity(), show('05 notes.md')])
+  expect(Number(first)).toBeLessThan(0.5)
+  await expect.poll(readOpacity).toBe('1')
+  await close()
+})
+
 test('the wheel zooms at the pointer, and a button shows the pixels as they are', async () => {
   await show('01 fjord.jpg')
   await picture().waitFor()

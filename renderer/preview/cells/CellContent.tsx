@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { Cell } from '../../shell/cells/Cell'
 import { replayEvent } from '../../shell/cells/passedEvents'
+import { joinClasses } from '../../shell/kit/joinClasses'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { useLatest } from '../../shell/kit/useLatest'
 import type { ContentRendererProps } from '../content/ContentRendererProps'
@@ -84,6 +85,12 @@ export function CellContent(props: CellContentProps) {
     ignores: (target) => target instanceof Element && target.closest('aside, [role=slider]') !== null,
     last: { pagedown: press('PageDown'), pageup: press('PageUp'), home: press('Home'), end: press('End') },
   })
-  // A press in the cell closes menus, and drags nothing.
-  return <div ref={place} className="preview-cell" onPointerDown={(event) => event.stopPropagation()} />
+  // Until its page is there, a frame is white. A press in the cell closes menus, and drags nothing.
+  return (
+    <div
+      ref={place}
+      className={joinClasses('preview-cell preview-fading', isShown && 'is-shown')}
+      onPointerDown={(event) => event.stopPropagation()}
+    />
+  )
 }
