@@ -121,8 +121,11 @@ export function placeElements(
   { recordHistory = true, byHand = false, view }: PlaceOptions = {},
 ): void {
   const before = readContent()
-  if (recordHistory) history.record(before)
   const elements = before.elements.map((element) => placeElement(element, places))
+  // A step that changes nothing would be undone without anybody seeing it.
+  const hasChanged =
+    view !== undefined || elements.some((element, index) => element !== before.elements[index])
+  if (recordHistory && hasChanged) history.record(before)
   showContent({ ...before, ...view, elements }, { isArrangedByHand: byHand })
 }
 
