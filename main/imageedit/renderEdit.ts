@@ -149,7 +149,8 @@ async function paint(
     const conversion = isDeep && !keepsNumbers(painting, metadata) ? findConversion(metadata) : null
     const ignoreIcc = keepsNumbers(painting, metadata) || conversion instanceof Uint16Array
     const picture = openPicture(sourcePath, { failOn: 'error', ignoreIcc })
-    const upright = placeUpright(ignoreIcc ? picture : correctColors(picture, metadata), edit)
+    const isReady = ignoreIcc || conversion
+    const upright = placeUpright(isReady ? picture : correctColors(picture, metadata), edit)
     const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop), isDeep))
     const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
     const source = await reading

@@ -21,6 +21,8 @@ function findCorrection({ space, hasProfile, pngColors }: Colors) {
   const gamma = pngColors?.gamma
   // It would scale such numbers as if they were red, green and blue.
   if (space === 'lab') return { space: 'srgb', gamma }
+  // It would bring them into wider colours first, and pale what is saturated.
+  if (space === 'rgb16' && hasProfile) return { space: 'srgb', gamma }
   // With more bits it passes over the profile.
   return { space: space === 'grey16' && hasProfile ? 'b-w' : null, gamma }
 }
