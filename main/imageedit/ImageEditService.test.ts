@@ -44,6 +44,10 @@ const pictures: [name: string, picture: Sharp][] = [
   ['print.jpg', paint().toColourspace('cmyk').withDensity(300).jpeg({ quality: 100 })],
   ['print.tif', paint().toColourspace('cmyk').withDensity(300).tiff()],
   ['deep.tiff', paint().toColourspace('rgb16').withIccProfile('p3').withDensity(300).tiff()],
+  [
+    'with small copies.tif',
+    paint().withDensity(300).tiff({ pyramid: true, tile: true, tileWidth: 16, tileHeight: 16 }),
+  ],
   ['scan.tif', grey().withDensity(600).tiff()],
   ['wide colours.JPG', paint().withIccProfile('p3').jpeg({ quality: 100, chromaSubsampling: '4:4:4' })],
   ['turned #2.webp', paint().withMetadata({ orientation: 6 }).webp({ quality: 100 })],
@@ -342,9 +346,8 @@ it('applies the waiting version when saving is tried again', async () => {
 it('refuses what it cannot edit, in words', async () => {
   const png = await paint().png().toBuffer()
   const jpeg = await paint().jpeg({ quality: 100 }).toBuffer()
-  const frames = await sharp([png, await paint().negate().png().toBuffer()], { join: { animated: true } })
-    .webp()
-    .toBuffer()
+  const joined = sharp([png, await paint().negate().png().toBuffer()], { join: { animated: true } })
+  const frames = await joined.clone().webp().toBuffer()
   const animation = Buffer.concat([png.subarray(0, 33), makeChunk('acTL', Buffer.alloc(8)), png.subarray(33)])
   const damaged = '图片原文件已损坏，暂时无法编辑'
   const crop = { left: 0, top: 0, width: 9, height: 9 }
@@ -354,6 +357,7 @@ it('refuses what it cannot edit, in words', async () => {
     ['cut off.jpg', jpeg.subarray(0, jpeg.length / 2), damaged],
     ['cut off.jpg', jpeg.subarray(0, jpeg.length / 2), damaged, { transform: { straighten: 9 } }],
     ['moving.webp', frames, '暂时不支持编辑动图'],
+    ['pages.tif', await joined.clone().tiff().toBuffer(), '暂时不支持编辑动图'],
     ['moving.png', animation, '暂时不支持编辑动图'],
     ['huge.png', makeHugePng(), '图片尺寸无效或超出支持范围'],
   ]

@@ -2,6 +2,7 @@ import { orientedDimensions, type PictureSize } from '../../contracts/imageedit/
 import { UserError } from '../../contracts/language/UserError'
 import { MAX_WHOLE_PIXELS } from '../library/pictures/openPicture'
 import { inspectPicture } from '../library/pictures/readMetadata'
+import { hasSmallCopiesOnly } from './hasSmallCopiesOnly'
 import { listChunks } from './listChunks'
 
 /** The size in which a picture is shown, and whether it is made for print; fails for one that can't be edited. */
@@ -11,7 +12,9 @@ export async function readEditSource(path: string): Promise<PictureSize & { read
   })
   // Under the name of a picture.
   if (metadata.format === 'svg') throw new UserError('当前图片格式暂不支持裁剪')
-  const isAnimated = (metadata.pages ?? 1) > 1 || (metadata.format === 'png' && (await isAnimatedPng(path)))
+  const { format, pages = 1 } = metadata
+  const hasPages = pages > 1 && !(format === 'tiff' && (await hasSmallCopiesOnly(path, pages)))
+  const isAnimated = hasPages || (format === 'png' && (await isAnimatedPng(path)))
   if (isAnimated) throw new UserError('暂时不支持编辑动图')
   const size = orientedDimensions(metadata)
   if (size.width * size.height > MAX_WHOLE_PIXELS) throw new UserError('图片尺寸无效或超出支持范围')
