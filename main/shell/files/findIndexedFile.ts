@@ -47,9 +47,12 @@ export async function findIndexedFile(
   const followed = file && (await findFile(root, file.relativePath))
   if (!followed) return null
   // Other programs may have gone on meanwhile.
+  const earlier = followed.relativePath === sourceRelativePath ? found : known
   const isOther =
     !isSameFile(followed, known) &&
-    (projectFileRepository.findPathsOf(projectId, followed).some((path) => path !== followed.relativePath) ||
+    (!earlier ||
+      isOtherFile(followed, earlier) ||
+      projectFileRepository.findPathsOf(projectId, followed).some((path) => path !== followed.relativePath) ||
       assetVersionRepository.isLostFile(projectId, { ...followed, contentHash: null }))
   if (isOther || takenPaths.includes(followed.relativePath)) {
     // People have to see the other one first.
