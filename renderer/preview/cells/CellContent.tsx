@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { Cell } from '../../shell/cells/Cell'
 import { replayEvent } from '../../shell/cells/passedEvents'
@@ -30,6 +30,9 @@ export function CellContent(props: CellContentProps) {
   const place = useRef<HTMLDivElement>(null)
   const opened = useRef<Cell>(undefined)
   const latest = useLatest(props)
+  // A file that is read again stays in sight meanwhile.
+  const [isSeen, setSeen] = useState(isShown)
+  if (isShown && !isSeen) setSeen(true)
 
   useEffect(() => {
     if (!place.current) return
@@ -89,7 +92,7 @@ export function CellContent(props: CellContentProps) {
   return (
     <div
       ref={place}
-      className={joinClasses('preview-cell preview-fading', isShown && 'is-shown')}
+      className={joinClasses('preview-cell preview-fading', isSeen && 'is-shown')}
       onPointerDown={(event) => event.stopPropagation()}
     />
   )
