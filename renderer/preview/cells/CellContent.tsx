@@ -6,6 +6,7 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { useLatest } from '../../shell/kit/useLatest'
 import type { ContentRendererProps } from '../content/ContentRendererProps'
+import { openWhereStayed } from '../content/openWhereStayed'
 import type { CellContentKind, ShowContentInput, ToContent } from './contentMessages'
 import { readFromContent } from './readFromContent'
 import { readSharedView, shareView } from './sharedView'
@@ -28,37 +29,43 @@ export interface CellContentProps extends ContentRendererProps {
 export function CellContent(props: CellContentProps) {
   const { src, isShown } = props
   const place = useRef<HTMLDivElement>(null)
-  const opened = useRef<Cell>(undefined)
+  const [cell, setCell] = useState<Cell>()
   const latest = useLatest(props)
   // A file that is read again stays in sight meanwhile.
-  const [isSeen, setSeen] = useState(isShown)
-  if (isShown && !isSeen) setSeen(true)
+  const [isSeen, setSeen] = useState(false)
 
   useEffect(() => {
-    if (!place.current) return
-    const cell = new Cell(place.current)
-    const { frame } = cell
-    const tell = (message: ToContent) => cell.send(message)
-    const shared = shareView((view) => tell({ view }))
-    cell.onMessage = (message) => {
-      const heard = readFromContent(message)
-      if (heard && 'view' in heard) shared.hear(heard.view)
-      else if (heard) replayEvent(frame, heard.event)
+    let close = () => {}
+    const open = () => {
+      if (!place.current) return
+      const cell = new Cell(place.current)
+      const { frame } = cell
+      const tell = (message: ToContent) => cell.send(message)
+      const shared = shareView((view) => tell({ view }))
+      cell.onMessage = (message) => {
+        const heard = readFromContent(message)
+        if (heard && 'view' in heard) shared.hear(heard.view)
+        else if (heard) replayEvent(frame, heard.event)
+      }
+      cell.onEnd = () => latest.current.onError()
+      setCell(cell)
+      close = () => {
+        // The next file's keys are heard by the preview itself.
+        const hadFocus = document.activeElement === frame
+        const dialog = frame.closest<HTMLElement>('[role=dialog]')
+        shared.stop()
+        cell.close()
+        if (hadFocus) dialog?.focus({ preventScroll: true })
+      }
     }
-    cell.onEnd = () => latest.current.onError()
-    opened.current = cell
+    const callOff = openWhereStayed(open)
     return () => {
-      // The next file's keys are heard by the preview itself.
-      const hadFocus = document.activeElement === frame
-      const dialog = frame.closest<HTMLElement>('[role=dialog]')
-      shared.stop()
-      cell.close()
-      if (hadFocus) dialog?.focus({ preventScroll: true })
+      callOff()
+      close()
     }
   }, [latest])
 
   useEffect(() => {
-    const cell = opened.current
     if (!cell) return
     let isWanted = true
     const { content, isImmersive, element, name, companions } = latest.current
@@ -70,6 +77,7 @@ export function CellContent(props: CellContentProps) {
       () => {
         if (!isWanted) return
         cell.rest(file)
+        setSeen(true)
         latest.current.onReady()
       },
       () => isWanted && latest.current.onError(),
@@ -77,13 +85,13 @@ export function CellContent(props: CellContentProps) {
     return () => {
       isWanted = false
     }
-  }, [src, latest])
+  }, [cell, src, latest])
 
   useEffect(() => {
     const now = document.activeElement
-    if (isShown && (now === document.body || now?.matches('[role=dialog]'))) opened.current?.frame.focus()
-  }, [isShown])
-  const press = (key: string) => () => opened.current?.send({ key } satisfies ToContent)
+    if (isShown && (now === document.body || now?.matches('[role=dialog]'))) cell?.frame.focus()
+  }, [cell, isShown])
+  const press = (key: string) => () => cell?.send({ key } satisfies ToContent)
   useKeyLayer(isShown, {
     ignores: (target) => target instanceof Element && target.closest('aside, [role=slider]') !== null,
     last: { pagedown: press('PageDown'), pageup: press('PageUp'), home: press('Home'), end: press('End') },

@@ -9,13 +9,11 @@ import type { DrawingInput } from '../cells/showDrawing'
 import { useFlight } from '../opening/flight'
 import { ContentFrame } from './ContentFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
+import { openWhereStayed } from './openWhereStayed'
 import { getStandIn } from './previewSources'
 
 /** Milliseconds of work until it is there. Its thumbnails are shown in place of one that takes longer. */
 const MOST_WORK = 30_000
-/** Milliseconds. Whoever steps on so soon only passes by, for which no process has to be started. */
-const PASSING = 200
-let lastStep = Number.NEGATIVE_INFINITY
 
 /**
  * A drawing, which stays sharp at any zoom. A small one can repeat its parts a billion times, so it is drawn in a cell.
@@ -63,12 +61,10 @@ export function DrawingRenderer(props: ContentRendererProps) {
       const order = { program: 'showDrawing', input, address: src, mostWork: MOST_WORK }
       cell.run(order).then((size) => show(size as ImageSize), fail)
     }
-    const now = performance.now()
-    const opening = setTimeout(open, now < lastStep + PASSING ? PASSING : 0)
-    lastStep = now
+    const callOff = openWhereStayed(open)
     return () => {
       isWanted = false
-      clearTimeout(opening)
+      callOff()
       cell?.close()
     }
   }, [src, latest, landing])
