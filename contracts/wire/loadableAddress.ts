@@ -4,6 +4,8 @@ export const PAGE_ORIGIN = 'http://briskloom.localhost'
 /** Each cell is a site of its own, by which the engine gives it a process of its own. Its name is a secret. */
 const CELL_HOST = /^cell-[0-9a-f]{32}\.localhost$/
 export const CELL_PATH = '/cell.html'
+/** The same, with all that shows a PDF file. */
+export const PDF_CELL_PATH = '/pdfCell.html'
 
 /** What every asset address begins with. */
 export const ASSET_ADDRESS_START = 'briskloom-asset://'

@@ -6,7 +6,12 @@ import { extname, join, normalize } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { MAXIMUM_FRAME_BYTES } from '../../../contracts/wire/channelFrame'
-import { CELL_PATH, PAGE_ORIGIN, requestedAssetAddress } from '../../../contracts/wire/loadableAddress'
+import {
+  CELL_PATH,
+  PAGE_ORIGIN,
+  PDF_CELL_PATH,
+  requestedAssetAddress,
+} from '../../../contracts/wire/loadableAddress'
 import type { Cell } from '../cells/Cell'
 import type { Cells } from '../cells/Cells'
 import type { AssetAnswer, AssetFile } from '../DesktopShell'
@@ -155,7 +160,8 @@ export class PageServer {
       const url = new URL(request.url ?? '/', PAGE_ORIGIN)
       const asset = requestedAssetAddress(url.pathname + url.search)
       if (asset !== null) return await this.sendCellAsset(request, response, cell, asset)
-      if (url.pathname === CELL_PATH) return await this.sendCellPage(request, response)
+      if (url.pathname === CELL_PATH || url.pathname === PDF_CELL_PATH)
+        return await this.sendCellPage(request, response, url.pathname)
       return await this.sendPageFile(request, response, url)
     } catch {
       if (response.headersSent) response.destroy()
@@ -183,13 +189,17 @@ export class PageServer {
     await sendFile(request, response, { ...file, headers })
   }
 
-  private async sendCellPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async sendCellPage(
+    request: IncomingMessage,
+    response: ServerResponse,
+    path: string,
+  ): Promise<void> {
     const isBuilt = 'folder' in this.options.pages
     response.setHeader(
       'Content-Security-Policy',
       describeCellPolicy(`http://${request.headers.host}`, isBuilt),
     )
-    const file = await this.readPage('cell.html')
+    const file = await this.readPage(path.slice(1))
     response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
     response.end(file)
   }

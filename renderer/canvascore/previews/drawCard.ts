@@ -1,6 +1,6 @@
 import type { CanvasImageElement } from '../model/canvasElement'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
-import { hasWords } from './previewCard'
+import { type DocumentShape, getDocumentShape, hasWords } from './previewCard'
 
 /** What a cell is told of a file: no more than its reader asks for. */
 export interface CardOrder {
@@ -12,6 +12,7 @@ export interface CardOrder {
 export interface DrawnCard {
   readonly picture: ImageBitmap
   readonly hasWords: boolean
+  readonly shape?: DocumentShape
 }
 
 /**
@@ -53,5 +54,6 @@ export async function drawCard({
   const drawn = (await draw?.(element, address)) ?? null
   if (drawn === null || typeof drawn === 'string') return drawn
   if (drawn instanceof ImageBitmap) return { picture: drawn, hasWords: false }
-  return { picture: await createImageBitmap(drawn), hasWords: hasWords(drawn) }
+  const picture = await createImageBitmap(drawn)
+  return { picture, hasWords: hasWords(drawn), shape: getDocumentShape(drawn) }
 }

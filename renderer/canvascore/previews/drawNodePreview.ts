@@ -2,11 +2,12 @@ import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasN
 import { CellFailure } from '../../shell/cells/Cell'
 import { runInCell } from '../../shell/cells/runInCell'
 import type { CanvasImageElement } from '../model/canvasElement'
+import { isOrdinal, isPositive, isRecordOf } from '../model/recordTests'
 import { toCellElement } from './cellElement'
 import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
-import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, toCanvas } from './previewCard'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, setDocumentShape, toCanvas } from './previewCard'
 import { isRefused, rememberRefusal } from './refusedFiles'
 
 /** Of one file, in milliseconds. */
@@ -57,11 +58,16 @@ export async function drawInCell(
 /** What a cell answers may be a stranger's: a picture fit for a card, or the figure that a text has turned out to be. */
 function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): HTMLCanvasElement | FoundKind | null {
   if (kind === 'text' && (answer === 'spine' || answer === 'dragonbones')) return answer
-  const { picture, hasWords } = (answer ?? {}) as Partial<DrawnCard>
+  const { picture, hasWords, shape } = (answer ?? {}) as Partial<DrawnCard>
   if (!(picture instanceof ImageBitmap)) return null
-  if (Math.max(picture.width, picture.height) <= MOST_SIDE) return toCanvas(picture, hasWords === true)
-  picture.close()
-  return null
+  if (Math.max(picture.width, picture.height) > MOST_SIDE) {
+    picture.close()
+    return null
+  }
+  const canvas = toCanvas(picture, hasWords === true)
+  const isShape = isRecordOf(shape, { pageCount: isOrdinal, ratio: isPositive })
+  if (shape && isShape) setDocumentShape(canvas, shape)
+  return canvas
 }
 
 /** Figures have files whose names follow from their own. */

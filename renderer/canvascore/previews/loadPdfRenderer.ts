@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy, PDFPageProxy, PDFWorker } from 'pdfjs-dist'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { startCellWorker } from '../../shell/cells/startCellWorker'
+import { takePdfWorker } from './pdfWorkers'
 
 export interface PdfRenderer {
   /** Whoever opens a document has to close it, whatever has become of it. */
@@ -37,11 +37,8 @@ export function lacksPictures(page: PDFPageProxy): boolean {
 }
 
 async function load(): Promise<PdfRenderer> {
-  const [library, { default: workerAddress }] = await Promise.all([
-    import('pdfjs-dist'),
-    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
-  ])
-  const startWorker = () => new library.PDFWorker({ port: startCellWorker(workerAddress) } as object)
+  const library = await import('pdfjs-dist')
+  const startWorker = () => new library.PDFWorker({ port: takePdfWorker() } as object)
   const idle: PDFWorker[] = []
   // The build copies these folders there. The worker fetches from them itself, so it needs whole addresses.
   const folder = new URL(`/pdfjs-${library.version}/`, location.origin).href

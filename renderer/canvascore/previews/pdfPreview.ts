@@ -7,6 +7,7 @@ import {
   NODE_PREVIEW_HEIGHT,
   NODE_PREVIEW_WIDTH,
   SMALL_FONT,
+  setDocumentShape,
   whiteInk,
 } from './previewCard'
 
@@ -44,6 +45,7 @@ export async function renderPdfPreview(
     const isMissing = isBlank(canvas) && (file.numPages > 1 || (await countSteps(page)) > 0)
     if (isMissing) return null
     if (lacksPictures(page)) noteFlaw(canvas)
+    setDocumentShape(canvas, { pageCount: file.numPages, ratio: width / height })
     return canvas
   } finally {
     opened.close()

@@ -11,6 +11,24 @@ export function hasWords(drawing: HTMLCanvasElement): boolean {
   return cardsWithWords.has(drawing)
 }
 
+/** What the preview has to know of a document to lay out its pages. */
+export interface DocumentShape {
+  readonly pageCount: number
+  /** Width by height of the first page. */
+  readonly ratio: number
+}
+
+const documentShapes = new WeakMap<HTMLCanvasElement, DocumentShape>()
+
+/** Of a document whose first page this is. */
+export function getDocumentShape(drawing: HTMLCanvasElement): DocumentShape | undefined {
+  return documentShapes.get(drawing)
+}
+
+export function setDocumentShape(drawing: HTMLCanvasElement, shape: DocumentShape): void {
+  documentShapes.set(drawing, shape)
+}
+
 export function createPreviewCanvas(
   width = NODE_PREVIEW_WIDTH,
   height = NODE_PREVIEW_HEIGHT,

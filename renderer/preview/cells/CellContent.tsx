@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { PDF_CELL_PATH } from '../../../contracts/wire/loadableAddress'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { Cell } from '../../shell/cells/Cell'
 import { replayEvent } from '../../shell/cells/passedEvents'
@@ -38,7 +39,7 @@ export function CellContent(props: CellContentProps) {
     let close = () => {}
     const open = () => {
       if (!place.current) return
-      const cell = new Cell(place.current)
+      const cell = new Cell(place.current, latest.current.content === 'pdf' ? PDF_CELL_PATH : undefined)
       const { frame } = cell
       const tell = (message: ToContent) => cell.send(message)
       const shared = shareView((view) => tell({ view }))

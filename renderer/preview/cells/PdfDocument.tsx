@@ -53,6 +53,7 @@ export function PdfDocument(props: CellRendererProps) {
             file={pdf.file}
             layout={layout}
             rotation={rotation}
+            isShown={isShown}
             onReady={onReady}
             // The other pages can be read.
             onFailed={layout.pageCount > 1 ? onReady : onError}
@@ -93,17 +94,20 @@ interface PagesProps {
   readonly file: PDFDocumentProxy
   readonly layout: PdfLayout
   readonly rotation: number
+  readonly isShown: boolean
   onReady(): void
   onFailed(): void
 }
 
-function Pages({ view, file, layout, rotation, onReady, onFailed }: PagesProps) {
+function Pages({ view, file, layout, rotation, isShown, onReady, onFailed }: PagesProps) {
   useAppLanguage()
   const surface = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
   const isMirrored = useStore(previewStore, (state) => state.isMirrored)
   const { first, last, current, sharpZoom } = usePdfScrolling({ view, surface, column }, layout)
-  const pages = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+  // The page that somebody waits for comes before the next one.
+  const lastDrawn = isShown ? last : current
+  const pages = Array.from({ length: lastDrawn - first + 1 }, (_, index) => first + index)
   const { pageCount, width, height, slot } = layout
   return (
     <>

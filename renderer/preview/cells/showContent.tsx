@@ -19,8 +19,10 @@ export interface CellRendererProps extends Pick<ShowContentInput, 'element' | 'n
   onError(): void
 }
 
-const renderers: Readonly<Record<CellContentKind, () => Promise<ComponentType<CellRendererProps>>>> = {
-  pdf: async () => (await import('./PdfDocument')).PdfDocument,
+/** PDF files have a page of their own, and come by `showPdf`. */
+type Content = Exclude<CellContentKind, 'pdf'>
+
+const renderers: Readonly<Record<Content, () => Promise<ComponentType<CellRendererProps>>>> = {
   text: async () => (await import('./TextDocument')).TextDocument,
   model: async () => (await import('./ModelView')).ModelView,
   figure: async () => (await import('./FigurePlayer')).FigurePlayer,
@@ -30,22 +32,32 @@ let root: Root | undefined
 let isImmersive = false
 
 /** Runs in a cell that is seen. Answers when the content is there; a later call shows the same file anew. */
-export async function showContent(input: ShowContentInput, host: CellHost): Promise<void> {
-  const Renderer = await renderers[input.content]()
+export async function showContent(
+  input: ShowContentInput & { readonly content: Content },
+  host: CellHost,
+): Promise<void> {
+  await showBy(await renderers[input.content](), input, host)
+}
+
+export async function showBy(
+  Renderer: ComponentType<CellRendererProps>,
+  input: ShowContentInput,
+  host: CellHost,
+): Promise<void> {
   isImmersive = input.isImmersive
   root ??= start(input, host)
   await new Promise<void>((resolve, reject) => {
     const fail = () => reject(new Error('The content cannot be shown.'))
-    root?.render(<Content Renderer={Renderer} input={input} onReady={resolve} onError={fail} />)
+    root?.render(<Shown Renderer={Renderer} input={input} onReady={resolve} onError={fail} />)
   })
 }
 
-interface ContentProps extends Pick<CellRendererProps, 'onReady' | 'onError'> {
+interface ShownProps extends Pick<CellRendererProps, 'onReady' | 'onError'> {
   readonly Renderer: ComponentType<CellRendererProps>
   readonly input: ShowContentInput
 }
 
-function Content({ Renderer, input, onReady, onError }: ContentProps) {
+function Shown({ Renderer, input, onReady, onError }: ShownProps) {
   const [isShown, setShown] = useState(false)
   const { element, name, src } = input
   const show = () => {

@@ -1,7 +1,22 @@
+import { useState } from 'react'
 import { CellContent } from '../cells/CellContent'
 import type { ContentRendererProps } from './ContentRendererProps'
+import { PdfStandIn } from './PdfStandIn'
 
-/** The pages of a document, one below the other. */
+/** The pages of a document, one below the other. Until they are drawn, the picture of its card stands in for them. */
 export function PdfRenderer(props: ContentRendererProps) {
-  return <CellContent {...props} content="pdf" isImmersive={false} />
+  const { element, src, onReady } = props
+  const [isDrawn, setDrawn] = useState(false)
+  // A version has no card.
+  const hasCard = src === (element.previewSrc || element.src)
+  const show = () => {
+    setDrawn(true)
+    onReady()
+  }
+  return (
+    <>
+      {hasCard && <PdfStandIn element={element} isCovered={isDrawn} />}
+      <CellContent {...props} content="pdf" isImmersive={false} onReady={show} />
+    </>
+  )
 }

@@ -32,8 +32,8 @@ const MOST_CALLS = 10
 const CALL_MILLISECONDS = 1000
 /** So many messages within a second come from nobody's hand, and hold up the page. */
 const MOST_MESSAGES = 500
-/** In which any honest message is unpacked, in milliseconds. */
-const LONGEST_READING = 100
+/** In which any honest message is unpacked, in milliseconds: on a busy computer, the page may have to wait for its turn. */
+const LONGEST_READING = 500
 
 const open = new Map<string, Cell>()
 desktopApi?.onCellEnd(({ cell, reason }) => open.get(cell)?.end(new CellFailure(reason)))
@@ -64,7 +64,10 @@ export class Cell {
   })
 
   /** Moved to another place later, the frame would lose all that is in it. */
-  constructor(place: HTMLElement) {
+  constructor(
+    place: HTMLElement,
+    private readonly path = CELL_PATH,
+  ) {
     this.frame.sandbox.add('allow-scripts')
     // What is written elsewhere stays there.
     this.frame.allow = "focus-without-user-activation 'none'"
@@ -151,7 +154,7 @@ export class Cell {
         removeEventListener('message', greet)
       }
       addEventListener('message', greet)
-      this.frame.src = `http://${this.name}.localhost${CELL_PATH}`
+      this.frame.src = `http://${this.name}.localhost${this.path}`
     })
   }
 
