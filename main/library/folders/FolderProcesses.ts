@@ -50,7 +50,7 @@ interface FolderProcess {
   /** Its drive owes an answer to a look. The process stays: once the drive is back, the answer comes. */
   isSilent: boolean
   hasAnswered: boolean
-  /** When it last told that a file it reads goes on. */
+  /** When it last told that a file it reads goes on; still to come while it starts. */
   deliveredAt: number
 }
 
@@ -241,7 +241,7 @@ export class FolderProcesses {
       questions: new Map(),
       isSilent: false,
       hasAnswered: false,
-      deliveredAt: Number.NEGATIVE_INFINITY,
+      deliveredAt: performance.now() + START_LIMIT_MS,
     }
     this.#processes.set(drives, process)
     child.on('message', (message) => this.#hear(process, message as FolderReply | FolderNews))
@@ -255,8 +255,7 @@ export class FolderProcesses {
 
   #hear(process: FolderProcess, message: FolderReply | FolderNews): void {
     const watches = this.#watchesOf(process)
-    if ('hasStarted' in message) return
-    if ('hasDelivered' in message) process.deliveredAt = performance.now()
+    if ('hasStarted' in message || 'hasDelivered' in message) process.deliveredAt = performance.now()
     else if ('changedFolder' in message) {
       for (const watch of watches) if (watch.folder === message.changedFolder) watch.onChange()
     } else if ('unwatchedFolder' in message) {
