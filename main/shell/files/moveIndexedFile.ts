@@ -24,7 +24,10 @@ export async function moveIndexedFile(
       await checkInPlace(root, { ...found, relativePath: targetPath })
       await Promise.all([...new Set([target, source].map(dirname))].map(keepNames))
       projectFileRepository.writeTogether(() => {
-        assetVersionRepository.moveSourcePath(projectId, sourcePath, targetPath)
+        // A scan that came first has followed the file, or will find it again.
+        if (projectFileRepository.getByRelativePath(projectId, sourcePath)) {
+          assetVersionRepository.moveSourcePath(projectId, sourcePath, targetPath)
+        }
         forget()
       })
       return true

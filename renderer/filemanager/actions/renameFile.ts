@@ -2,6 +2,7 @@ import { pathName } from '../../../contracts/assets/pathParts'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { beginWork } from '../../shell/beginWork'
+import { SIGHT_MILLISECONDS } from '../../shell/kit/lateStrikes'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
@@ -59,6 +60,8 @@ async function rename(host: FileManagerViewProps, target: CanvasImageElement, na
     host.onStatus(t('已重命名为 {0}', newName), 'info', 'rename')
   } catch (error) {
     const reason = readErrorText(error, t('重命名失败，请重试'))
+    // Sooner, the next keys of somebody who names files in a row would still go into this question.
+    await new Promise((resolve) => setTimeout(resolve, SIGHT_MILLISECONDS))
     if (isStillAt(target, host.project.id)) {
       askForName(target, name)
       host.onStatus(reason, 'error', 'rename')
