@@ -3,6 +3,7 @@ import { Events } from '../Events'
 import { Cell } from './Cell'
 
 interface CellEvents {
+  opened: []
   /** Told to the page that has opened it. */
   ended: [page: DesktopPage, cell: string, reason: CellEndReason]
   /** Its frame goes, whoever wanted that. */
@@ -21,6 +22,7 @@ export class Cells extends Events<CellEvents> implements DesktopCells {
   open(page: DesktopPage): string {
     const cell = new Cell(page, (path) => this.readNames(path))
     this.open_.set(cell.name, cell)
+    this.emit('opened')
     return cell.name
   }
 
