@@ -51,12 +51,6 @@ export const USER_PREFERENCES_STORAGE_KEY = 'briskloom.user.preferences.v1'
 /** Raised in the window that wrote; the other windows hear the storage's own event. */
 export const PREFERENCES_CHANGE_EVENT = 'briskloom:preferences-change'
 
-export const IMAGE_SPACING_CONFIG = [
-  { value: 'compact', label: '紧凑', gap: 12 },
-  { value: 'standard', label: '标准', gap: 16 },
-  { value: 'spacious', label: '宽松', gap: 24 },
-] as const satisfies readonly { value: ImageSpacing; label: string; gap: number }[]
-
 export const isAppTheme = isOneOf('dark', 'light')
 export const isImageEditorLayout = isOneOf('bottom', 'right')
 export const isImageEditorSaveStrategy = isOneOf('new-version', 'overwrite', 'copy')

@@ -5,12 +5,12 @@ import darkPicture from '../../../resources/pictures/theme-dark.svg?inline'
 import lightPicture from '../../../resources/pictures/theme-light.svg?inline'
 import { APP_LANGUAGES, useAppLanguage } from '../language/appLanguage'
 import { t } from '../language/t'
-import {
-  type AppTheme,
-  type CanvasBackground,
-  IMAGE_SPACING_CONFIG,
-  type ImageEditorLayout,
-  type ImageSpacing,
+import { IMAGE_SPACING_CONFIG } from '../preferences/imageSpacing'
+import type {
+  AppTheme,
+  CanvasBackground,
+  ImageEditorLayout,
+  ImageSpacing,
 } from '../preferences/userPreferences'
 import { SettingsChoiceGroup, type SettingsChoiceOption } from './SettingsChoiceGroup'
 import './settingsChoices.css'
