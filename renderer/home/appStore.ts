@@ -25,7 +25,7 @@ export interface AppState {
   readonly fileCounts: ReadonlyMap<string, number>
   readonly scanJobs: ReadonlyMap<string, ScanJobSummary>
   /** The file whose picture a space's card shows. */
-  readonly previewFiles: ReadonlyMap<string, ProjectFile | undefined>
+  readonly cardPictures: ReadonlyMap<string, ProjectFile | undefined>
   /** Running imports, by the space's identifier. */
   readonly imports: ReadonlyMap<string, ImportState>
   /** Spaces whose scan is worth seeing, since the user waits for it. */
@@ -65,7 +65,7 @@ export const appStore = createStore<AppState>({
   returnProjectId: null,
   fileCounts: new Map(),
   scanJobs: new Map(),
-  previewFiles: new Map(),
+  cardPictures: new Map(),
   imports: new Map(),
   shownScans: new Set(),
   openingProjectId: null,

@@ -2,7 +2,7 @@ import { restoreAssetNotes } from '../canvascore/notes/assetNotes'
 import { desktopApi } from '../shell/desktopApi'
 import { showError, showMessage } from '../shell/messages/showMessage'
 import { appStore } from './appStore'
-import { FIRST_CARDS, readProjectPreviews } from './homescreen/previewFiles'
+import { FIRST_CARDS, readCardPictures } from './homescreen/cardPictures'
 
 /** Reads the spaces, then has the window shown. It is shown as well when they cannot be read. */
 export async function loadAtStart(): Promise<void> {
@@ -10,7 +10,7 @@ export async function loadAtStart(): Promise<void> {
   try {
     const [status, projects] = await Promise.all([desktopApi.getAppStatus(), desktopApi.listProjects()])
     // With their pictures known, the first cards have their shapes from the first moment. The home screen reads the rest.
-    await readProjectPreviews(projects.slice(0, FIRST_CARDS).map(({ id }) => id))
+    await readCardPictures(projects.slice(0, FIRST_CARDS).map(({ id }) => id))
     if (status.platform === 'darwin') await clearNativeControls()
     appStore.setState({ status, projects, projectsLoaded: true })
     if (status.recoveredFromUnexpectedExit) showMessage('检测到上次异常退出，空间数据已自动恢复')

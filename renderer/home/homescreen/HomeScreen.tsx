@@ -17,8 +17,8 @@ import { createProject } from '../spaces/createProject'
 import { hasUpdate } from '../updates/followUpdates'
 import { HomeBackgroundCanvas } from './HomeBackgroundCanvas'
 import './HomeScreen.css'
+import { readCardPictures } from './cardPictures'
 import { ProjectGrid } from './ProjectGrid'
-import { readProjectPreviews } from './previewFiles'
 import { getSampleCards, useSpaceCards } from './spaceCards'
 
 /** Brings a library of movement along, which nobody with a space needs. */
@@ -36,7 +36,7 @@ export function HomeScreen() {
     let hasLeft = false
     let stopWarming = () => {}
     // The cards come first; with them it is known which space is the largest.
-    void readProjectPreviews(projects.map(({ id }) => id)).then(() => {
+    void readCardPictures(projects.map(({ id }) => id)).then(() => {
       if (!hasLeft) stopWarming = warmSpaces()
     })
     return () => {

@@ -6,7 +6,7 @@ import { requestProjectInitialFiles } from '../data/spaceSnapshots'
 import { formatProjectScanLabel, getProjectFileCount } from '../scanning/scanTexts'
 import { requestRemoveProject } from '../spaces/deleteProject'
 import { openProject } from '../spaces/openProject'
-import { getPreviewAddress } from './previewFiles'
+import { getPictureAddress } from './cardPictures'
 
 /** What the home screen shows of a space. */
 export interface SpaceCard {
@@ -33,21 +33,21 @@ export type SampleCard = Required<Pick<SpaceCard, 'id' | 'title' | 'image'>>
 /** A card for each space, in their order. */
 export function useSpaceCards(): readonly SpaceCard[] {
   const projects = useStore(appStore, (state) => state.projects)
-  const previewFiles = useStore(appStore, (state) => state.previewFiles)
+  const cardPictures = useStore(appStore, (state) => state.cardPictures)
   const scanJobs = useStore(appStore, (state) => state.scanJobs)
   const fileCounts = useStore(appStore, (state) => state.fileCounts)
   const openingProjectId = useStore(appStore, (state) => state.openingProjectId)
   return projects.map((project, position) => {
     const { id, name } = project
-    const file = previewFiles.get(id)
+    const file = cardPictures.get(id)
     const job = scanJobs.get(id)
     const count = getProjectFileCount(job, fileCounts.get(id))
     return {
       id,
       title: name,
       subtitle: id === openingProjectId ? t('正在打开…') : formatProjectScanLabel(job, count),
-      image: file && getPreviewAddress(file),
-      hasNoPicture: previewFiles.has(id) && !file,
+      image: file && getPictureAddress(file),
+      hasNoPicture: cardPictures.has(id) && !file,
       position,
       aspectRatio: file?.width && file.height ? file.width / file.height : undefined,
       ariaLabel: t('打开空间 {0}', name),

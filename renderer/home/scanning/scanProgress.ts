@@ -8,7 +8,7 @@ import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../ap
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
 import { dropSnapshots, renewSnapshots } from '../data/spaceSnapshots'
-import { readProjectPreviews } from '../homescreen/previewFiles'
+import { readCardPictures } from '../homescreen/cardPictures'
 import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
 /** Dozens of events arrive in a second: of those of a running scan, one is shown in this time. */
@@ -156,7 +156,7 @@ async function finishScan(projectId: string): Promise<void> {
   // A scan also ends when its folder vanishes half-way.
   void checkDirectory(projectId)
   await readChanges(projectId)
-  void readProjectPreviews([projectId])
+  void readCardPictures([projectId])
 }
 
 /** Begins to read the space again if a scan, or anybody else, has changed it. */

@@ -19,7 +19,7 @@ import {
   type ProjectDataSnapshot,
   requestProjectInitialFiles,
 } from '../data/spaceSnapshots'
-import { readProjectPreviews } from '../homescreen/previewFiles'
+import { readCardPictures } from '../homescreen/cardPictures'
 import { checkDirectory, hasBeenScanned, startScan } from '../scanning/startScan'
 
 let latestRequest = 0
@@ -109,7 +109,7 @@ export async function closeProject(): Promise<void> {
   const [isSaved] = await Promise.all([
     flushActiveCanvasSave(),
     // A new space's card takes the shape of its picture; home would be laid out twice.
-    activeProject && readProjectPreviews([activeProject.id]),
+    activeProject && readCardPictures([activeProject.id]),
   ])
   if (!isSaved) showError('画布保存失败，最近的修改可能未保存')
   if (isLatest()) appStore.setState({ ...NO_OPEN_SPACE, returnProjectId: activeProject?.id ?? null })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createProjectPreviewRows } from './createProjectPreviewRows'
+import { createProjectPreviewRows } from './cardRows'
 
 const wide = 16 / 9
 

@@ -5,11 +5,11 @@ import { appStore } from '../appStore'
 import { getFreshInitialFiles, requestProjectInitialFiles } from '../data/spaceSnapshots'
 
 /** The newest picture of a space, for its card. */
-function findPreviewFile(files: readonly ProjectFile[]): ProjectFile | undefined {
+function findCardPicture(files: readonly ProjectFile[]): ProjectFile | undefined {
   return files.find((file) => file.contentHash && hasRasterPreview(file))
 }
 
-export function getPreviewAddress(file: ProjectFile): string {
+export function getPictureAddress(file: ProjectFile): string {
   return assetUrl(file.projectId, file, 'canvas')
 }
 
@@ -21,24 +21,24 @@ const CARDS_TOGETHER = 4
  * Finds a picture for these spaces' cards, and how many files they hold where that isn't known. A few cards at a time:
  * the main process answers other questions in between, such as those for the first cards' pictures.
  */
-export async function readProjectPreviews(projectIds: readonly string[]): Promise<void> {
+export async function readCardPictures(projectIds: readonly string[]): Promise<void> {
   for (let first = 0; first < projectIds.length; first += CARDS_TOGETHER) {
-    await readPreviewsTogether(projectIds.slice(first, first + CARDS_TOGETHER))
+    await readTogether(projectIds.slice(first, first + CARDS_TOGETHER))
   }
 }
 
-async function readPreviewsTogether(projectIds: readonly string[]): Promise<void> {
+async function readTogether(projectIds: readonly string[]): Promise<void> {
   await Promise.allSettled(projectIds.map(requestProjectInitialFiles))
   appStore.setState((state) => {
-    const previewFiles = new Map(state.previewFiles)
+    const cardPictures = new Map(state.cardPictures)
     const fileCounts = new Map(state.fileCounts)
     for (const id of projectIds) {
       // A space that has changed meanwhile is read again by whoever noticed that.
       const initial = getFreshInitialFiles(id)
       if (!initial) continue
-      previewFiles.set(id, findPreviewFile(initial.files))
+      cardPictures.set(id, findCardPicture(initial.files))
       if (!fileCounts.has(id)) fileCounts.set(id, initial.fileCount)
     }
-    return { previewFiles, fileCounts }
+    return { cardPictures, fileCounts }
   })
 }
