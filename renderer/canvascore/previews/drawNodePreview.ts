@@ -1,4 +1,5 @@
 import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
+import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { CellFailure } from '../../shell/cells/Cell'
 import { runInCell } from '../../shell/cells/runInCell'
 import type { CanvasImageElement } from '../model/canvasElement'
@@ -10,8 +11,6 @@ import type { CanvasNodePreviewKind } from './nodePreviewKind'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, setDocumentShape, toCanvas } from './previewCard'
 import { isRefused, rememberRefusal } from './refusedFiles'
 
-/** Of one file, in milliseconds. */
-const MOST_WORK = 5000
 /** Of a card's picture, with some room. */
 const MOST_SIDE = 2 * Math.max(NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT)
 
@@ -30,7 +29,7 @@ export async function drawNodePreview(
   // The engine plays sounds in a process of its own already.
   if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
   if (isRefused(address)) return null
-  const drawn = await drawInCell(kind, element, address, MOST_WORK, signal).catch((error) => {
+  const drawn = await drawInCell(kind, element, address, MOST_WORK.card, signal).catch((error) => {
     if (error instanceof CellFailure) rememberRefusal(address, error.reason)
     throw error
   })

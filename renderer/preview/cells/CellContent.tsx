@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { PDF_CELL_PATH } from '../../../contracts/wire/loadableAddress'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { Cell } from '../../shell/cells/Cell'
@@ -13,9 +14,6 @@ import { readSharedView, shareView } from './sharedView'
 
 /** In milliseconds: a key that leads to the next file is still being answered in the cell that had the focus. */
 const LAST_ANSWER = 300
-
-/** Milliseconds of work until the content is there: somebody waits for it, and more than for a card. */
-const MOST_WORK = 15_000
 
 export interface CellContentProps extends ContentRendererProps {
   readonly content: CellContentKind
@@ -88,7 +86,7 @@ export function CellContent(props: CellContentProps) {
     const view = readSharedView()
     const input: ShowContentInput = { content, isImmersive, element: toCellElement(element), name, src, view }
     cell.frame.title = name
-    cell.run({ program: 'showContent', input, ...file, mostWork: MOST_WORK }).then(
+    cell.run({ program: 'showContent', input, ...file, mostWork: MOST_WORK.content }).then(
       () => {
         if (!isWanted) return
         cell.rest(file)

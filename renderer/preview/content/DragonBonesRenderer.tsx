@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { drawInCell } from '../../canvascore/previews/drawNodePreview'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
@@ -6,9 +7,6 @@ import { t } from '../../shell/language/t'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { RuntimeFrame } from './RuntimeFrame'
 import './DragonBonesRenderer.css'
-
-/** In milliseconds. */
-const MOST_WORK = 15_000
 
 /** The card of a figure that can't be played. */
 export function DragonBonesRenderer(props: ContentRendererProps) {
@@ -20,7 +18,7 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
   useEffect(() => {
     const drawing = new AbortController()
     const { signal } = drawing
-    drawInCell('dragonbones', latest.current.element, src, MOST_WORK, signal).then(
+    drawInCell('dragonbones', latest.current.element, src, MOST_WORK.content, signal).then(
       (card) => {
         if (signal.aborted) return
         if (!(card instanceof HTMLCanvasElement)) return latest.current.onError()

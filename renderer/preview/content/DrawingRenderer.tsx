@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import { toCellElement } from '../../canvascore/previews/cellElement'
@@ -11,9 +12,6 @@ import { ContentFrame } from './ContentFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { openWhereStayed } from './openWhereStayed'
 import { getStandIn } from './previewSources'
-
-/** Milliseconds of work until it is there. Its thumbnails are shown in place of one that takes longer. */
-const MOST_WORK = 30_000
 
 /**
  * A drawing, which stays sharp at any zoom. A small one can repeat its parts a billion times, so it is drawn in a cell.
@@ -58,7 +56,7 @@ export function DrawingRenderer(props: ContentRendererProps) {
       cell.onEnd = fail
       const { element, name } = latest.current
       const input: DrawingInput = { element: toCellElement(element), name, address: src }
-      const order = { program: 'showDrawing', input, address: src, mostWork: MOST_WORK }
+      const order = { program: 'showDrawing', input, address: src, mostWork: MOST_WORK.drawing }
       cell.run(order).then((size) => show(size as ImageSize), fail)
     }
     const callOff = openWhereStayed(open)

@@ -1,5 +1,6 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { UserError } from '../../../contracts/language/UserError'
+import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toCellElement } from '../../canvascore/previews/cellElement'
@@ -7,9 +8,6 @@ import { decodeText } from '../../canvascore/previews/readPreviewText'
 import { runInCell } from '../../shell/cells/runInCell'
 import type { DrawingInput } from '../cells/showDrawing'
 import { isDrawingItself } from '../content/previewSources'
-
-/** Milliseconds of work in which a drawing has to be a picture; else its thumbnail is copied. */
-const MOST_DRAWING_WORK = 20_000
 
 /** Puts a file's picture on the clipboard, from the first of its addresses whose picture isn't too much for the page. */
 export async function copyImageToClipboard(
@@ -62,7 +60,7 @@ async function fetchFile(address: string, failure: MessageKey): Promise<Blob> {
 
 async function drawInCell(element: CanvasImageElement, address: string): Promise<Blob> {
   const input: DrawingInput = { element: toCellElement(element), name: '', address }
-  const order = { program: 'drawDrawing', input, address, mostWork: MOST_DRAWING_WORK }
+  const order = { program: 'drawDrawing', input, address, mostWork: MOST_WORK.copiedDrawing }
   const png = await encode((await runInCell(order, new AbortController().signal)) as ImageBitmap)
   if (!png) throw new UserError('无法生成剪贴板图片')
   return png
