@@ -22,7 +22,8 @@ export interface ContentState {
   readonly reducedSize: ImageSize | undefined
   /** 1 shows the whole content. */
   readonly zoom: number
-  readonly zoomLimits: ZoomLimits
+  /** Of content that has its own. */
+  readonly zoomLimits: ZoomLimits | undefined
   /** Pixels of the window, from the content's fitted place. */
   readonly pan: Point
   /** Degrees, clockwise. */
@@ -57,7 +58,7 @@ export const FIRST_CONTENT_STATE: ContentState = {
   contentSize: undefined,
   reducedSize: undefined,
   zoom: 1,
-  zoomLimits: { min: 0.2, max: 6 },
+  zoomLimits: undefined,
   pan: { x: 0, y: 0 },
   rotation: 0,
   isMirrored: false,

@@ -5,6 +5,9 @@ import { type ContentState, type Point, previewStore, type ZoomLimits } from '..
 
 export type View = Pick<ContentState, 'zoom' | 'pan'>
 
+/** How far one can zoom out and in; at 1, the whole content fits the window. */
+const ZOOM_LIMITS: ZoomLimits = { min: 0.2, max: 6 }
+
 /** The box into which content is fitted, between header and footer. */
 let stage: HTMLElement | null = null
 
@@ -49,7 +52,7 @@ export function readPercent(): number {
 /** Its own size is in reach for every picture, however small or large. */
 export function readZoomLimits(): ZoomLimits {
   const actual = readActualZoom()
-  const { min, max } = previewStore.getState().zoomLimits
+  const { min, max } = previewStore.getState().zoomLimits ?? ZOOM_LIMITS
   return { min: Math.min(min, actual), max: Math.max(max, actual) }
 }
 
