@@ -168,18 +168,32 @@ it('sharpens by as much as is asked for, and draws no line around what is cut ou
   expect(new Set(colors.map(String))).toEqual(new Set(['230,200,160']))
 })
 
-it('keeps what a photo says of itself, but not the small copy of what was cut off', async () => {
-  await indexFile(library, project, 'photo.jpg', await makePhoto())
+it('keeps what a photo says of itself, but not the small copies of what was cut off', async () => {
+  const photo = await makePhoto()
+  await indexFile(library, project, 'photo.jpg', photo)
+  await indexFile(library, project, 'photo.png', await makePngOf(photo))
   const crop = { left: 0, top: 0, width: 20, height: 30 }
-  for (const edit of [{ crop }, { crop, adjustments: adjust({ exposure: 20 }) }]) {
-    const saved = await save('photo.jpg', edit)
-    const { exif = Buffer.alloc(0), orientation } = await sharp(saved).metadata()
-    expect(orientation).toBe(1)
-    for (const text of ['Jane Doe', 'xmp:Rating="4"', 'tiff:Orientation="1"', 'a keyword', '\x83\0\x01P']) {
-      expect([text, saved.includes(text, 0, 'latin1')]).toEqual([text, true])
+  for (const name of ['photo.jpg', 'photo.png']) {
+    for (const edit of [{ crop }, { crop, adjustments: adjust({ exposure: 20 }) }]) {
+      const saved = await save(name, edit)
+      const { xmp = saved, orientation, comments = [] } = await sharp(saved).metadata()
+      expect(orientation).toBe(1)
+      const digits = comments.map(({ text }) => text.split('\n').slice(3).join(''))
+      const notes = Buffer.concat([saved, xmp, Buffer.from(digits.join(''), 'hex')])
+      for (const text of [
+        'Jane Doe',
+        'a lens',
+        'xmp:Rating="4"',
+        'tiff:Orientation="1"',
+        'a keyword',
+        '\x83\0\x01P',
+      ]) {
+        expect([name, text, notes.includes(text, 0, 'latin1')]).toEqual([name, text, true])
+      }
+      expect([name, notes.includes('earlier picture')]).toEqual([name, false])
+      const exif = saved.subarray(saved.indexOf('II*\0'))
+      expect([exif.readUInt32LE(110), exif.readUInt32LE(122)]).toEqual([20, 30])
     }
-    expect(saved.includes('earlier picture')).toBe(false)
-    expect([exif.readUInt32LE(6 + 110), exif.readUInt32LE(6 + 122)]).toEqual([20, 30])
   }
 })
 
@@ -412,7 +426,10 @@ function paint(width = 90, height = 60): Sharp {
   return sharp(pixels, { raw: { width, height, channels: 3 } })
 }
 
-/** Turned by its orientation. Its EXIF, XMP and IPTC data tell who made it, its size or shape, and hold a small copy. */
+/**
+ * Turned by its orientation. Its EXIF, XMP and IPTC data tell who made it, its size or shape, and hold small copies, one
+ * of them in the camera's own notes.
+ */
 async function makePhoto(): Promise<Buffer> {
   const jpeg = await paint().jpeg().toBuffer()
   const exif = Buffer.alloc(300)
@@ -427,17 +444,19 @@ async function makePhoto(): Promise<Buffer> {
   writeEntry(10, 0x0112, 3, 1, 6)
   writeEntry(22, 0x013b, 2, 9, 200)
   writeEntry(34, 0x8769, 4, 1, 100)
-  exif.writeUInt32LE(140, 46)
-  exif.writeUInt16LE(3, 100)
+  exif.writeUInt32LE(160, 46)
+  exif.writeUInt16LE(4, 100)
   writeEntry(102, 0xa002, 4, 1, 90)
   writeEntry(114, 0xa003, 4, 1, 60)
   // Leads nowhere, as in some cameras' photos.
   writeEntry(126, 0xa005, 4, 1, 9999)
-  exif.writeUInt16LE(2, 140)
-  writeEntry(142, 0x0201, 4, 1, 220)
-  writeEntry(154, 0x0202, 4, 1, 15)
+  writeEntry(138, 0x927c, 7, 25, 240)
+  exif.writeUInt16LE(2, 160)
+  writeEntry(162, 0x0201, 4, 1, 220)
+  writeEntry(174, 0x0202, 4, 1, 15)
   exif.write('Jane Doe\0', 200, 'latin1')
   exif.write('earlier picture', 220, 'latin1')
+  exif.write('a lens\xff\xd8\xff\xdbearlier picture', 240, 'latin1')
   const segment = (marker: number, header: string, data: string | Buffer) => {
     const bytes = Buffer.concat([Buffer.from(`\xff\0\0\0${header}`, 'latin1'), Buffer.from(data)])
     bytes.writeUInt8(marker, 1)
@@ -446,8 +465,10 @@ async function makePhoto(): Promise<Buffer> {
   }
   const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
     <rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:tiff="http://ns.adobe.com/tiff/1.0/" rdf:about=""
-    xmp:Rating="4" tiff:Orientation="6"><xmp:Thumbnails>earlier picture</xmp:Thumbnails></rdf:Description>
-    </rdf:RDF></x:xmpmeta>`
+    xmp:Rating="4" tiff:Orientation="6"><xmp:Thumbnails>earlier picture</xmp:Thumbnails>
+    <GImage:Data xmlns:GImage="http://ns.google.com/photos/1.0/image/">/9j/4AAQSkZJRgABAQEASABIAAD earlier picture</GImage:Data>
+    </rdf:Description>
+    </rdf:RDF></x:xmpmeta>\0`
   const sized = (head: string, data: string, lengthBytes: number) => {
     const length = Buffer.alloc(lengthBytes)
     length.writeUIntBE(data.length, 0, lengthBytes)
@@ -469,6 +490,19 @@ async function makePhoto(): Promise<Buffer> {
     segment(0xed, 'Photoshop 3.0\0', Buffer.from(iptc.join(''), 'latin1')),
     jpeg.subarray(2),
   ])
+}
+
+/** As programs convert a photo: what it tells lies in texts. */
+async function makePngOf(photo: Buffer): Promise<Buffer> {
+  const { exif, xmp, iptc } = await sharp(photo).metadata()
+  const png = await paint().png().toBuffer()
+  const texts = Object.entries({ exif, xmp, '8bim': iptc }).map(([kind, data]) =>
+    makeChunk(
+      'tEXt',
+      Buffer.from(`Raw profile type ${kind}\0\n${kind}\n ${data?.length}\n${data?.toString('hex')}\n`),
+    ),
+  )
+  return Buffer.concat([png.subarray(0, 33), ...texts, png.subarray(33)])
 }
 
 /** White, in big-endian order, with who made it, for how long it was exposed, and a small copy. */

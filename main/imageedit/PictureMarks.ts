@@ -36,14 +36,16 @@ export async function correctMarks(
   size: PictureSize,
   numbers: PictureNumbers,
 ): Promise<PictureMarks> {
-  const { format, hasProfile, icc, iptc, tifftagPhotoshop, space, xmpAsString, pngColors } = metadata
+  const { format, hasProfile, icc, tifftagPhotoshop, space, pngColors } = metadata
   const isConverted = numbers === 'sRGB'
-  const notes = format === 'png' ? await readPngNotes(sourcePath, metadata, isConverted) : null
+  const notes = format === 'png' ? await readPngNotes(sourcePath, isConverted) : null
   const exif = format === 'tiff' ? readTiffExif(sourcePath) : (metadata.exif ?? notes?.exif)
+  const xmp = metadata.xmp ?? notes?.xmp
+  const iptc = metadata.iptc ?? notes?.iptc
   const hadProfile = hasProfile || space === 'cmyk'
   return {
     exif: exif ? correctExif(exif, size, isConverted) : null,
-    xmp: xmpAsString ? correctXmp(xmpAsString, size, isConverted) : null,
+    xmp: xmp ? correctXmp(xmp, size, isConverted) : null,
     iptc: iptc ? correctIptc(iptc, size) : null,
     photoshop: tifftagPhotoshop ? correctIptc(tifftagPhotoshop, size) : null,
     profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),

@@ -1,26 +1,26 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 import { readTiff } from '../library/pictures/readTiff'
+import { findPicture } from './findPicture'
+import { COMMON_RULES, countValueBytes, DIRECTORIES, EXPOSURE } from './tiffDirectories'
 
 /** Not in every format. */
 const HEADER = 'Exif\0\0'
 
+/** The first directory, which no tag names. */
+const MAIN = 0
 const ORIENTATION = 0x0112
-const EXIF_DIRECTORY = 0x8769
 const PIXEL_WIDTH = 0xa002
 const PIXEL_HEIGHT = 0xa003
-const THUMBNAIL_OFFSET = 0x0201
-const THUMBNAIL_LENGTH = 0x0202
 
 const PRIMARY_COLORS = 0x013f
 const COLOR_SPACE = 0xa001
-const COMMON_RULES = 0xa005
 const RULES_NAME = 0x0001
 /** What cameras say of pictures in sRGB: the colour space's number, its rules, and its primary colours in hundredths. */
 const SRGB = { space: 1, rules: 'R98', primaries: [64, 33, 30, 60, 15, 6] }
 
 /**
  * The data with the edited picture's size, upright, and with its colours if they have been brought into sRGB; null for
- * data that can't be read. The small copy of the earlier picture is wiped: it would still show what was cut off.
+ * data that can't be read.
  */
 export function correctExif(
   sourceExif: Buffer,
@@ -28,55 +28,76 @@ export function correctExif(
   isConverted: boolean,
 ): Buffer | null {
   const hasHeader = sourceExif.toString('latin1', 0, HEADER.length) === HEADER
-  const tiff = Buffer.from(sourceExif.subarray(hasHeader ? HEADER.length : 0))
-  const { isLittle, isShort, read32, readDirectory } = readTiff(tiff)
-  const write32 = (value: number, place: number) =>
-    isLittle ? tiff.writeUInt32LE(value, place) : tiff.writeUInt32BE(value, place)
-  const writeNumber = (value: number, place: number | undefined) => {
-    if (place === undefined) return
-    if (!isShort(place)) write32(value, place)
-    else if (isLittle) tiff.writeUInt16LE(value, place)
-    else tiff.writeUInt16BE(value, place)
-  }
-  const findRulesName = (directory: number) => {
-    try {
-      return readDirectory(directory).values.get(RULES_NAME)
-    } catch {
-      // Cameras and programs leave pointers to rules that aren't there: then nothing says anything wrong.
-      return undefined
-    }
-  }
-
   try {
-    const main = readDirectory(read32(4))
-    writeNumber(1, main.values.get(ORIENTATION))
-    const details = main.values.get(EXIF_DIRECTORY)
-    if (details !== undefined) {
-      const { values } = readDirectory(read32(details))
-      writeNumber(width, values.get(PIXEL_WIDTH))
-      writeNumber(height, values.get(PIXEL_HEIGHT))
-      if (isConverted) writeNumber(SRGB.space, values.get(COLOR_SPACE))
-      const rules = values.get(COMMON_RULES)
-      const name = rules === undefined ? undefined : findRulesName(read32(rules))
-      if (isConverted && name !== undefined) tiff.write(SRGB.rules, name)
+    const { tiff, find } = copyDescriptions(sourceExif.subarray(hasHeader ? HEADER.length : 0))
+    const { isLittle, isShort, read32 } = readTiff(tiff)
+    const write32 = (value: number, place: number) =>
+      isLittle ? tiff.writeUInt32LE(value, place) : tiff.writeUInt32BE(value, place)
+    const writeNumber = (value: number, place: number | undefined) => {
+      if (place === undefined) return
+      if (!isShort(place)) write32(value, place)
+      else if (isLittle) tiff.writeUInt16LE(value, place)
+      else tiff.writeUInt16BE(value, place)
     }
-    const primaries = main.values.get(PRIMARY_COLORS)
-    if (isConverted && primaries !== undefined) {
-      for (const [index, hundredths] of SRGB.primaries.entries()) {
-        write32(hundredths, read32(primaries) + index * 8)
-        write32(100, read32(primaries) + index * 8 + 4)
-      }
-    }
-    if (read32(main.next) !== 0) {
-      const { values } = readDirectory(read32(main.next))
-      const [offset, length] = [THUMBNAIL_OFFSET, THUMBNAIL_LENGTH].map((tag) => values.get(tag))
-      if (offset && length)
-        tiff.fill(0, read32(offset), Math.min(tiff.length, read32(offset) + read32(length)))
-      write32(0, main.next)
+
+    writeNumber(1, find(MAIN, ORIENTATION))
+    writeNumber(width, find(EXPOSURE, PIXEL_WIDTH))
+    writeNumber(height, find(EXPOSURE, PIXEL_HEIGHT))
+    if (!isConverted) return tiff
+    writeNumber(SRGB.space, find(EXPOSURE, COLOR_SPACE))
+    const rules = find(COMMON_RULES, RULES_NAME)
+    if (rules !== undefined) tiff.write(SRGB.rules, rules)
+    const primaries = find(MAIN, PRIMARY_COLORS)
+    for (const [index, hundredths] of SRGB.primaries.entries()) {
+      if (primaries === undefined) break
+      write32(hundredths, read32(primaries) + index * 8)
+      write32(100, read32(primaries) + index * 8 + 4)
     }
     return tiff
   } catch {
     // Numbers that point outside: no program can read such data.
     return null
+  }
+}
+
+/**
+ * Only what the directories name, and of that no pictures: cameras lay small copies of a photo in many places, and they
+ * would still show what has been cut off. All else stays in its place, from which the camera's own notes may count.
+ */
+function copyDescriptions(source: Buffer) {
+  const { read16, read32, readDirectory } = readTiff(source)
+  const tiff = Buffer.alloc(source.length)
+  const directories = new Map<number, ReadonlyMap<number, number>>()
+  let end = 0
+  const copy = (start: number, bytes: number) => {
+    const value = source.subarray(start, start + bytes)
+    if (value.length < bytes) return
+    const picture = findPicture(value)
+    value.copy(tiff, start, 0, picture < 0 ? bytes : picture)
+    end = Math.max(end, start + bytes)
+  }
+  const copyDirectory = (name: number, start: number) => {
+    const { values, next } = readDirectory(start)
+    directories.set(name, values)
+    copy(start, next - start)
+    // Of the next one, which describes a small copy, nothing is told.
+    end = Math.max(end, next + 4)
+    for (const [tag, place] of values) {
+      const bytes = read32(place - 4) * countValueBytes(read16(place - 6))
+      if (bytes > 4) copy(read32(place), bytes)
+      else if (DIRECTORIES.includes(tag) && !directories.has(tag)) {
+        try {
+          copyDirectory(tag, read32(place))
+        } catch {
+          // Cameras and programs leave pointers to directories that aren't there.
+        }
+      }
+    }
+  }
+  copy(0, 8)
+  copyDirectory(MAIN, read32(4))
+  return {
+    tiff: tiff.subarray(0, end),
+    find: (directory: number, tag: number) => directories.get(directory)?.get(tag),
   }
 }

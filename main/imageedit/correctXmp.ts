@@ -1,9 +1,12 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+import { WRITTEN_PICTURE } from './findPicture'
 
 /** A JPEG's XMP names a second part, of which only programs make use: it doesn't come along. */
 const SECOND_PART =
   /\sxmpNote:HasExtendedXMP\s*=\s*["']\w*["']|<xmpNote:HasExtendedXMP>\w*<\/xmpNote:HasExtendedXMP>/g
 const SMALL_COPIES = /<((?:xmp|xap):Thumbnails)\b/
+/** In whatever else programs keep them. */
+const OTHER_PICTURES = new RegExp(`(?:${WRITTEN_PICTURE.source})[^<"']*`, 'g')
 
 const PROFILE_NAME = /(\bphotoshop:ICCProfile(?:\s*=\s*["']|>))[^"'<]*/g
 
@@ -11,7 +14,9 @@ const PROFILE_NAME = /(\bphotoshop:ICCProfile(?:\s*=\s*["']|>))[^"'<]*/g
  * Rating, keywords and all else of a picture's XMP, with the edited one's size, upright and without small copies. It
  * names the colours as well: they may have been brought into sRGB.
  */
-export function correctXmp(xmp: string, { width, height }: PictureSize, isConverted: boolean): string {
+export function correctXmp(data: Buffer, { width, height }: PictureSize, isConverted: boolean): string {
+  // Some programs end it with an empty byte, which is no text.
+  const xmp = data.toString().replaceAll('\0', '')
   const numbers = {
     ...(isConverted && { ColorSpace: 1 }),
     Orientation: 1,
@@ -24,6 +29,7 @@ export function correctXmp(xmp: string, { width, height }: PictureSize, isConver
     (text, [name, value]) =>
       text.replace(new RegExp(`(\\b(?:tiff|exif):${name}(?:\\s*=\\s*["']|>))\\d+`, 'g'), `$1${value}`),
     withoutSmallCopies(xmp)
+      .replace(OTHER_PICTURES, '')
       .replace(SECOND_PART, '')
       .replace(PROFILE_NAME, isConverted ? '$1sRGB IEC61966-2.1' : '$&'),
   )

@@ -1,7 +1,7 @@
 import { crc32, deflateSync } from 'node:zlib'
 import { chunkLayouts } from './listChunks'
 import type { PictureMarks } from './PictureMarks'
-import { isText, isXmp } from './readPngNotes'
+import { CAPTIONS, isText, isXmp } from './readPngNotes'
 
 const PROFILE_NAME = 'profile\0\0'
 /** In a WebP's first chunk: what else the file holds. */
@@ -9,7 +9,10 @@ const HOLDS_PROFILE = 0x20
 const HOLDS_EXIF = 0x08
 
 /** Gives an edited PNG its marks, in place of those that the image library has written. */
-export function describePng(png: Buffer, { exif, profile, colorChunks, texts }: PictureMarks): Buffer[] {
+export function describePng(
+  png: Buffer,
+  { exif, iptc, profile, colorChunks, texts }: PictureMarks,
+): Buffer[] {
   const parts = splitChunks(png, 'png').filter(({ name, chunk }) => !isText(name) || isXmp(chunk))
   const pixels = parts.findIndex(({ name }) => name === 'IDAT')
   const others = parts.slice(1, pixels).filter(({ name }) => !['eXIf', 'iCCP'].includes(name))
@@ -20,10 +23,18 @@ export function describePng(png: Buffer, { exif, profile, colorChunks, texts }: 
     ...colorChunks,
     ...(packed ? [makePngChunk('iCCP', packed)] : []),
     ...(exif ? [makePngChunk('eXIf', exif)] : []),
+    ...(iptc ? [makePngChunk('zTXt', packCaptions(iptc))] : []),
     ...texts,
     ...others.map(({ chunk }) => chunk),
     ...parts.slice(pixels).map(({ chunk }) => chunk),
   ]
+}
+
+/** A PNG has no place for them: they become digits in a text. */
+function packCaptions(iptc: Buffer): Buffer {
+  const digits = iptc.toString('hex').replace(/.{72}/g, '$&\n')
+  const text = `\niptc\n${String(iptc.length).padStart(8)}\n${digits}\n`
+  return Buffer.concat([Buffer.from(`${CAPTIONS}\0\0`), deflateSync(text)])
 }
 
 /** The same for a WebP, which the image library has written with a chunk that says what else the file holds. */

@@ -1,43 +1,50 @@
-import type { Metadata } from 'sharp'
+import { inflateSync } from 'node:zlib'
+import { findPicture } from './findPicture'
 import { listChunks } from './listChunks'
 
 const TEXTS = ['tEXt', 'zTXt', 'iTXt']
 const XMP = 'XML:com.adobe.xmp'
+/** What a PNG has no place for, or once had none, programs write into texts, as digits. */
+const PROFILE = 'Raw profile type '
+export const CAPTIONS = `${PROFILE}iptc`
+type Held = 'exif' | 'xmp' | 'iptc'
+const HELD: Readonly<Record<string, Held>> = {
+  [`${PROFILE}exif`]: 'exif',
+  [`${PROFILE}APP1`]: 'exif',
+  [XMP]: 'xmp',
+  [`${PROFILE}xmp`]: 'xmp',
+  [`${PROFILE}8bim`]: 'iptc',
+  [CAPTIONS]: 'iptc',
+}
+const COLOR_PROFILES = [`${PROFILE}icc`, `${PROFILE}icm`]
 /** Of all texts of a picture; those of programs that keep their whole work there have a few megabytes. */
 const MAX_BYTES = 32_000_000
 
-export interface PngNotes {
+export interface PngNotes extends Readonly<Partial<Record<Held, Buffer>>> {
+  /** As they lie there. */
   readonly texts: readonly Buffer[]
-  /** What the camera has told behind the pixels, where the image library doesn't look. */
-  readonly exif: Buffer | null
 }
 
 /**
- * What people and programs have written into a PNG, without what an edited one has in another place. The image library
- * takes all letters for Latin ones, and passes texts on only with pixels that it has read itself.
+ * What people, cameras and programs have written into a PNG, without pictures. The image library takes all letters for
+ * Latin ones, doesn't look behind the pixels, and passes texts on only with pixels that it has read itself.
  */
-export async function readPngNotes(
-  path: string,
-  { exif, xmp }: Metadata,
-  isConverted: boolean,
-): Promise<PngNotes> {
-  const repeated: string[] = []
-  if (exif) repeated.push('Raw profile type exif', 'Raw profile type APP1')
-  if (xmp) repeated.push(XMP, 'Raw profile type xmp')
-  if (isConverted) repeated.push('Raw profile type icc', 'Raw profile type icm')
+export async function readPngNotes(path: string, isConverted: boolean): Promise<PngNotes> {
   const texts: Buffer[] = []
-  let lateExif: Buffer | null = null
+  const held: Partial<Record<Held, Buffer>> = {}
   let bytesLeft = MAX_BYTES
   for await (const { name, bytes, read } of listChunks(path, 'png')) {
-    const isLateExif = name === 'eXIf' && !exif
-    if ((!isText(name) && !isLateExif) || bytes > bytesLeft) continue
+    if ((!isText(name) && name !== 'eXIf') || bytes > bytesLeft) continue
     const chunk = await read()
     if (chunk.length < bytes) break
     bytesLeft -= bytes
-    if (isLateExif) lateExif = chunk.subarray(8, -4)
-    else if (!repeated.includes(readKeyword(chunk))) texts.push(chunk)
+    const note = readNote(name, chunk)
+    if (note?.held) held[note.held] ??= note.data
+    else if (note && !(isConverted && COLOR_PROFILES.includes(note.keyword)) && findPicture(note.data) < 0) {
+      texts.push(chunk)
+    }
   }
-  return { texts, exif: lateExif }
+  return { texts, ...held }
 }
 
 export function isText(name: string): boolean {
@@ -50,4 +57,30 @@ export function isXmp(chunk: Buffer): boolean {
 
 function readKeyword(chunk: Buffer): string {
   return chunk.toString('latin1', 8, chunk.indexOf(0, 8))
+}
+
+/** Null for a text that can't be unpacked. */
+function readNote(name: string, chunk: Buffer) {
+  if (name === 'eXIf') return { keyword: name, held: 'exif', data: chunk.subarray(8, -4) } as const
+  try {
+    const keyword = readKeyword(chunk)
+    const text = unpackText(name, chunk.subarray(8 + keyword.length + 1, -4))
+    const data = keyword.startsWith(PROFILE) ? readDigits(text) : text
+    return { keyword, held: HELD[keyword], data }
+  } catch {
+    return null
+  }
+}
+
+function unpackText(name: string, data: Buffer): Buffer {
+  if (name === 'tEXt') return data
+  // In the last kind, its language and its translated keyword come first.
+  const start = name === 'zTXt' ? 1 : data.indexOf(0, data.indexOf(0, 2) + 1) + 1
+  const isPacked = name === 'zTXt' || data[0] === 1
+  return isPacked ? inflateSync(data.subarray(start), { maxOutputLength: MAX_BYTES }) : data.subarray(start)
+}
+
+/** In the third line their count ends. */
+function readDigits(text: Buffer): Buffer {
+  return Buffer.from(text.toString('latin1').split('\n').slice(3).join(''), 'hex')
 }

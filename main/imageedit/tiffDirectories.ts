@@ -27,16 +27,25 @@ const types: Readonly<Record<number, readonly [valueBytes: number, numberBytes: 
   10: [8, 4],
   11: [4, 4],
   12: [8, 8],
+  13: [4, 4],
 }
 
-/** Of the exposure, of the place, and of how programs may work together. */
-const DIRECTORIES = [0x8769, 0x8825, 0xa005]
+export const EXPOSURE = 0x8769
+const PLACE = 0x8825
+/** By which programs may work together. */
+export const COMMON_RULES = 0xa005
+export const DIRECTORIES = [EXPOSURE, PLACE, COMMON_RULES]
 /** The second of them lies in the first. */
 const DEEPEST = 2
 /** Its numbers count from the place where it lay. */
 const MAKER_NOTE = 0x927c
 /** What pictures say of themselves is short; whoever declares more wants the memory. */
 const MAX_BYTES = 1_000_000
+
+/** 0 for a type that nobody knows. */
+export function countValueBytes(type: number): number {
+  return types[type]?.[0] ?? 0
+}
 
 /** The wanted entries of the first directory, with what lies below them. Throws for what lies outside. */
 export function readTiffEntries(read: ReadBytes, isWanted: (tag: number) => boolean): TiffEntry[] {

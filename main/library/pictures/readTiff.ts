@@ -11,6 +11,7 @@ export function readTiff(tiff: Buffer) {
   return {
     isLittle,
     isShort,
+    read16,
     read32,
     /** Of an entry that is missing it throws as well. */
     readNumber: (place = -1) => (isShort(place) ? read16(place) : read32(place)),
