@@ -20,7 +20,8 @@ import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibr
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { pathExists } from '../contents/installTemporaryFile'
 import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
-import type { ScanWorkerMessage } from './scanMessages'
+import { ScanRecorder } from './ScanRecorder'
+import type { ScanTask, ScanWorkerMessage } from './scanMessages'
 import { scanProject } from './scanProject'
 
 let library: ServedLibrary
@@ -45,6 +46,15 @@ function write(relativePath: string, content: string | Uint8Array = relativePath
   mkdirSync(dirname(inSpace(relativePath)), { recursive: true })
   writeFileSync(inSpace(relativePath), content)
 }
+
+const describeTask = (): ScanTask => ({
+  databasePath: library.files.databasePath,
+  projectId: project.id,
+  rootPath: project.sourceDirectory,
+  thumbnailCacheRoot: library.thumbnailCacheRoot,
+  contentStoreRoot: getSharedContentStoreRoot(library.contentStoreBaseRoot),
+  reads: 'pictures',
+})
 
 const drawPicture = (width: number, height: number, background: string) =>
   sharp({ create: { width, height, channels: 3, background } })
@@ -251,6 +261,29 @@ test.each([
       expect(describe(path).hashes).toEqual([fileAt(path)?.contentHash])
   },
 )
+
+test('files that an action follows while a scan runs are followed once', async () => {
+  const names = ['left.txt', 'same.txt']
+  const time = new Date('2026-01-01')
+  for (const name of names) {
+    write(name)
+    utimesSync(inSpace(name), time, time)
+  }
+  await scan()
+  const assets = () =>
+    names.map((name) => library.assetAt(project, name)).map(({ id, versions }) => [id, versions])
+  const before = assets()
+  renameSync(inSpace('left.txt'), inSpace('aside.txt'))
+  renameSync(inSpace('same.txt'), inSpace('left.txt'))
+  renameSync(inSpace('aside.txt'), inSpace('same.txt'))
+  const messages: ScanWorkerMessage[] = []
+  await scanProject(describeTask(), (message) => messages.push(message))
+  await library.scans.findPlaces(project)
+  const recorder = new ScanRecorder(project.id, library.files, library.assets)
+  for (const message of messages) Array.from(recorder.record(message))
+  await scan()
+  expect(assets()).toEqual(before.toReversed())
+})
 
 test('a folder that another program renames keeps the versions of its files, also when a scan was cut short', async () => {
   write('old/a.txt', 'first')
@@ -475,16 +508,8 @@ test('a disk that is unplugged while it is listed keeps its place in the index',
   // So many are told before the folder below is opened.
   for (let number = 0; number < 32; number++) write(`${number}.txt`)
   write('below/a.txt')
-  const task = {
-    databasePath: library.files.databasePath,
-    projectId: project.id,
-    rootPath: project.sourceDirectory,
-    thumbnailCacheRoot: '',
-    contentStoreRoot: '',
-    reads: 'pictures' as const,
-  }
   const messages: ScanWorkerMessage[] = []
-  await scanProject(task, (message) => {
+  await scanProject(describeTask(), (message) => {
     messages.push(message)
     if (message.type === 'countProgress') rmSync(project.sourceDirectory, { recursive: true, force: true })
   })

@@ -94,7 +94,7 @@ export async function followFiles(
   }
 }
 
-const nothingSeen = { width: null, height: null, assetContentHash: null, isUnreadable: 0 } as const
+const nothingSeen = { id: null, width: null, height: null, assetContentHash: null, isUnreadable: 0 } as const
 
 /** The listed files that are not the known ones of their places, and the known ones that no longer lie there. */
 function findStrangers(files: readonly ScannedFile[], knownFiles: KnownFiles) {

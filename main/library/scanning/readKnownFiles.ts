@@ -18,6 +18,7 @@ type PlaceRow = [
 
 type KnownRow = [
   ...PlaceRow,
+  id: string,
   createdAt: string,
   contentHash: string | null,
   width: number | null,
@@ -78,10 +79,11 @@ export function readKnownFiles({ databasePath, projectId }: IndexedSpace, wanted
         (diskNumber !== null && numbers.has(diskNumber)) ||
         wanted.traces.has(indexedTrace(place))
       if (!isWanted) continue
-      const [createdAt, contentHash, width, height, assetContentHash, isUnreadable] = content
+      const [id, createdAt, contentHash, width, height, assetContentHash, isUnreadable] = content
       const disputedHash = wanted.disputedHashes.get(relativePath)
       knownFiles.set(relativePath, {
         ...place,
+        id,
         createdAt,
         contentHash: disputedHash ? null : contentHash,
         width,
@@ -96,6 +98,7 @@ export function readKnownFiles({ databasePath, projectId }: IndexedSpace, wanted
 
 /** No file has this size, so each counts as changed. */
 const nothingKnown = {
+  id: null,
   size: -1,
   modifiedAt: '',
   createdAt: '',
@@ -118,7 +121,7 @@ const selectLost = `
   FROM asset_sources WHERE project_id = ? AND state = 'missing' ORDER BY last_seen_at`
 
 const selectIndex = `
-  SELECT relative_path, size, modified_at, disk_number, born_at, created_at, content_hash, width, height,
+  SELECT relative_path, size, modified_at, disk_number, born_at, id, created_at, content_hash, width, height,
     CASE WHEN content_hash IS NULL THEN (
       SELECT source.content_hash FROM asset_sources source
       WHERE source.project_id = project_files.project_id AND source.relative_path = project_files.relative_path
