@@ -338,7 +338,16 @@ test('a file that is renamed and edited between two scans keeps its versions, an
 
 test('files whose names others have taken keep their versions, and one that replaces another is its new content', async () => {
   // No two of equal size change places: made in the same moment, they couldn't be told apart.
-  const names = ['final/a.txt', 'first draft/a.txt', 'left.txt', 'right-.txt', 'logo.txt', 'new logo.txt']
+  const names = [
+    'final/a.txt',
+    'first draft/a.txt',
+    'left.txt',
+    'right-.txt',
+    'logo.txt',
+    'new logo.txt',
+    'end.txt',
+    'draft.txt',
+  ]
   for (const name of names) write(name)
   await scan()
   const ids = new Map(names.map((name) => [name, library.assetAt(project, name).id]))
@@ -349,18 +358,33 @@ test('files whose names others have taken keep their versions, and one that repl
   rename('right-.txt', 'left.txt')
   rename('aside.txt', 'right-.txt')
   rename('new logo.txt', 'logo.txt')
+  // As if exported anew, or saved with a backup that people see.
+  rename('draft.txt', 'end.txt')
+  write('draft.txt', 'new draft')
   await scan()
   const follow = (path: string) => {
     const { id, versions } = library.assetAt(project, path)
     return [path, id, versions.length]
   }
-  expect(['final, old/a.txt', 'final/a.txt', 'right-.txt', 'left.txt', 'logo.txt'].map(follow)).toEqual([
+  const places = [
+    'final, old/a.txt',
+    'final/a.txt',
+    'right-.txt',
+    'left.txt',
+    'logo.txt',
+    'end.txt',
+    'draft.txt',
+  ]
+  expect(places.map(follow)).toEqual([
     ['final, old/a.txt', ids.get('final/a.txt'), 1],
     ['final/a.txt', ids.get('first draft/a.txt'), 1],
     ['right-.txt', ids.get('left.txt'), 1],
     ['left.txt', ids.get('right-.txt'), 1],
     ['logo.txt', ids.get('logo.txt'), 2],
+    ['end.txt', ids.get('end.txt'), 2],
+    ['draft.txt', ids.get('draft.txt'), 2],
   ])
+  expect(await isStored('draft.txt')).toBe(true)
 })
 
 test('a file keeps its versions when it is renamed just after it was written here, or after it was gone for a while', async () => {
