@@ -443,6 +443,28 @@ test('a version whose bytes are lost or damaged changes nothing', async () => {
   await expect(library.imports.applyVersion(assetId, second?.id ?? '')).rejects.toThrow('这个版本未保留快照')
 })
 
+test('what the library cannot record is undone, so that it can be tried again', async () => {
+  const { assetId, firstId, secondId } = await importTwoVersions('a.txt', 'first', 'second')
+  const readState = () => {
+    const { mtimeMs, mode } = statSync(inSpace('a.txt'))
+    return [read('a.txt'), fileTimeText(mtimeMs), mode]
+  }
+  const before = readState()
+  library.database.exec(`
+    CREATE TRIGGER refuse BEFORE UPDATE ON assets BEGIN SELECT raise(ABORT, 'disk full'); END;
+    CREATE TRIGGER refuse_new BEFORE INSERT ON assets BEGIN SELECT raise(ABORT, 'disk full'); END`)
+  await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow()
+  expect(readState()).toEqual(before)
+  expect(await importFiles([text('b.txt'), text('c.txt')])).toMatchObject({ failures: [{}, {}] })
+  const { sourcePath } = native('output.tmp', await draw('png'))
+  const image = { projectId: project.id, sourcePath, relativePath: 'a.png', note: '' }
+  await expect(library.imports.importGeneratedImage(image)).rejects.toThrow()
+  expect(readdirSync(project.sourceDirectory)).toEqual(['a.txt'])
+  unlinkSync(inSpace('a.txt'))
+  await expect(library.imports.applyVersion(assetId, firstId)).rejects.toThrow()
+  expect(readdirSync(project.sourceDirectory)).toEqual([])
+})
+
 test('an asset whose file is gone does not take the place of the file that has its name now', async () => {
   const { assetId, secondId } = await importTwoVersions('a.txt', 'first', 'second')
   unlinkSync(inSpace('a.txt'))

@@ -20,7 +20,11 @@ export async function deleteSourceFile(
   const found = await findIndexedFile(dependencies, root, request)
   if (found) {
     await shell.moveToTrash(found.path)
-    assetVersionRepository.forgetSourceFile(projectId, found.relativePath)
+    try {
+      assetVersionRepository.forgetSourceFile(projectId, found.relativePath)
+    } catch {
+      // It is in the trash all the same. A scan records that as soon as the library can be written.
+    }
   }
   // Many files may go one after the other: one scan is enough for them.
   projectDirectoryWatchService.scheduleReconcile(projectRepository.requireById(projectId))

@@ -95,6 +95,15 @@ test('a file that is thrown away leaves the lists at once, and has its asset aga
   expect(result).toMatchObject({ conflicts: [], failures: [], assets: [{ id: before.id }] })
 })
 
+test('a file that is in the trash counts as deleted, also when the library cannot record it', async () => {
+  requests.library.database.exec(
+    `CREATE TRIGGER refuse BEFORE DELETE ON project_files BEGIN SELECT raise(ABORT, 'disk full'); END`,
+  )
+  const request = { projectId, sourceRelativePath: 'a.txt' }
+  expect(await requests.ask('assetDeleteSource', request)).toMatchObject({ deleted: true })
+  expect(requests.system.trashed).toEqual([join(requests.folder, 'shots', 'a.txt')])
+})
+
 test('a file that another program has just renamed goes to the trash under its new name', async () => {
   const shots = join(requests.folder, 'shots')
   renameSync(join(shots, 'a.txt'), join(shots, 'b.txt'))
