@@ -1,10 +1,9 @@
 import { buildApplication } from './steps/buildApplication'
 import { chooseFiles } from './steps/chooseFiles'
-import { runCommand, runPackage } from './steps/runCommand'
+import { runCommand } from './steps/runCommand'
+import { runTests } from './steps/runTests'
 import { ensureSystemTools } from './steps/systemPackages'
 import { takeTemporaryFolder } from './steps/takeTemporaryFolder'
-
-const vitest = 'vitest/vitest.mjs'
 
 /** With names, only the tests in files of that name run, on a build of the present source. */
 const values = process.argv.slice(2)
@@ -24,7 +23,7 @@ const build = async () => {
 const everything: Record<string, () => Promise<number>> = {
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
   build,
-  unit: () => runPackage(vitest, ['run', '--project', 'unit']),
+  unit: () => runTests(['--project', 'unit']),
   journeys: () => runInWindows('--project', 'journeys'),
 }
 
@@ -33,7 +32,7 @@ const named = {
   [values.join(' ')]: () =>
     files.some((file) => file.endsWith('.journey.ts'))
       ? runInWindows(...files, ...options)
-      : runPackage(vitest, ['run', ...files, ...options]),
+      : runTests([...files, ...options]),
 }
 
 async function runInWindows(...values: string[]): Promise<number> {
@@ -45,7 +44,7 @@ async function runInWindows(...values: string[]): Promise<number> {
     'keyboardTool',
     'chineseFont',
   )
-  return hasTools ? runPackage(vitest, ['run', ...values]) : 1
+  return hasTools ? runTests(values) : 1
 }
 
 takeTemporaryFolder()

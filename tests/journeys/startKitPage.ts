@@ -11,7 +11,7 @@ export interface KitPage {
 /** The page with every control, in a browser without the application. It can load any module of the pages. */
 export async function startKitPage(): Promise<KitPage> {
   const server = await startKitServer()
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? '', args: ['--no-sandbox'] })
+  const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })
   return {
     page: await browser.newPage(),
     address: server.resolvedUrls?.local[0] ?? '',

@@ -1,0 +1,39 @@
+import { execFileSync } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { projectFolder, runPackage } from './runCommand'
+import { isSuperuser, ordinaryUser } from './takeTemporaryFolder'
+
+const failures = join('shots', 'failures')
+/** What no test needs, and what may be large. */
+const leftOut = ['.git', 'dev', 'shots']
+
+/**
+ * Runs the test runner. People don't use the application as the superuser: for them, the browser engine and rights on
+ * files work differently. Where he runs the tests, as continuous integration does, they run as an ordinary user all the
+ * same, in a copy of the project, since that user may not be able to read this folder.
+ */
+export async function runTests(values: readonly string[]): Promise<number> {
+  const command = ['run', ...values]
+  if (!isSuperuser) return runPackage('vitest/vitest.mjs', command)
+  const home = join(tmpdir(), 'home')
+  const copy = join(home, 'briskloom')
+  if (!existsSync(copy)) copyProject(copy)
+  execFileSync('chown', ['-R', `${ordinaryUser.uid}:${ordinaryUser.gid}`, home])
+  const status = await runPackage('vitest/vitest.mjs', command, {
+    ...ordinaryUser,
+    cwd: copy,
+    env: { ...process.env, HOME: home, XDG_RUNTIME_DIR: undefined, DBUS_SESSION_BUS_ADDRESS: undefined },
+  })
+  if (existsSync(join(copy, failures))) {
+    cpSync(join(copy, failures), join(projectFolder, failures), { recursive: true })
+  }
+  return status
+}
+
+function copyProject(copy: string) {
+  mkdirSync(copy, { recursive: true })
+  const names = readdirSync(projectFolder).filter((name) => !leftOut.includes(name))
+  execFileSync('cp', ['-r', ...names, copy], { cwd: projectFolder })
+}
