@@ -7,16 +7,27 @@ export type FileKind =
 /**
  * What the views and the library ask of a kind of file:
  * - camera: cameras write it, and browsers can't show it
+ * - drawing: made of shapes, without pixels of its own
  * - shown: pages show it as it is
  * - clear: it can be transparent
  * - editable: the image editor can open and save it
  * - readable: its preview is drawn from the text in it
  * - dependency: it only serves another file and never stands on its own
+ * - linking: it can name other files that it needs, its `companions`
  * - moving: a picture that plays, which only the file itself can show
  * - outside: the board opens it in the system's own application
  */
 export type FileTrait =
-  'camera' | 'shown' | 'clear' | 'editable' | 'readable' | 'dependency' | 'moving' | 'outside'
+  | 'camera'
+  | 'drawing'
+  | 'shown'
+  | 'clear'
+  | 'editable'
+  | 'readable'
+  | 'dependency'
+  | 'linking'
+  | 'moving'
+  | 'outside'
 
 type FileRow = readonly [kind: FileKind, mimeType: string, ...traits: FileTrait[]]
 
@@ -30,27 +41,27 @@ const fileRows = {
   '.jpg': ['image', 'image/jpeg', 'shown', 'editable'],
   '.psd': ['image', 'image/vnd.adobe.photoshop', 'clear'],
   '.png': ['image', 'image/png', 'shown', 'clear', 'editable'],
-  '.svg': ['image', 'image/svg+xml', 'clear'],
+  '.svg': ['image', 'image/svg+xml', 'drawing', 'clear', 'linking'],
   '.tif': ['image', 'image/tiff', 'clear', 'editable'],
   '.tiff': ['image', 'image/tiff', 'clear', 'editable'],
   '.webp': ['image', 'image/webp', 'shown', 'clear', 'editable'],
   '.dng': ['image', 'image/x-adobe-dng', 'camera', 'outside'],
   '.pdf': ['pdf', 'application/pdf', 'shown'],
-  '.glb': ['3d', 'model/gltf-binary'],
-  '.gltf': ['3d', 'model/gltf+json'],
-  '.obj': ['3d', 'text/plain'],
-  '.mtl': ['other', 'text/plain', 'readable', 'dependency'],
-  '.dae': ['3d', 'model/vnd.collada+xml'],
+  '.glb': ['3d', 'model/gltf-binary', 'linking'],
+  '.gltf': ['3d', 'model/gltf+json', 'linking'],
+  '.obj': ['3d', 'text/plain', 'linking'],
+  '.mtl': ['other', 'text/plain', 'readable', 'dependency', 'linking'],
+  '.dae': ['3d', 'model/vnd.collada+xml', 'linking'],
   '.stl': ['3d', 'model/stl'],
   '.ply': ['3d', 'application/octet-stream'],
-  '.3ds': ['3d', 'application/octet-stream'],
-  '.fbx': ['3d', 'application/octet-stream'],
+  '.3ds': ['3d', 'application/octet-stream', 'linking'],
+  '.fbx': ['3d', 'application/octet-stream', 'linking'],
   '.bin': ['other', 'application/octet-stream', 'dependency'],
   '.ktx2': ['other', 'image/ktx2', 'dependency'],
   '.basis': ['other', 'application/octet-stream', 'dependency'],
-  '.skel': ['game-asset', 'application/octet-stream'],
-  '.bytes': ['game-asset', 'application/octet-stream'],
-  '.atlas': ['game-asset', 'text/plain', 'readable', 'dependency'],
+  '.skel': ['game-asset', 'application/octet-stream', 'linking'],
+  '.bytes': ['game-asset', 'application/octet-stream', 'linking'],
+  '.atlas': ['game-asset', 'text/plain', 'readable', 'dependency', 'linking'],
   '.mp4': ['video', 'video/mp4'],
   '.mov': ['video', 'video/quicktime'],
   '.webm': ['video', 'video/webm'],
@@ -63,7 +74,7 @@ const fileRows = {
   '.txt': ['text', 'text/plain', 'readable', 'outside'],
   '.md': ['text', 'text/markdown', 'readable', 'outside'],
   '.csv': ['text', 'text/csv', 'readable', 'outside'],
-  '.json': ['text', 'application/json', 'readable', 'outside'],
+  '.json': ['text', 'application/json', 'readable', 'outside', 'linking'],
   '.yaml': ['text', 'application/yaml', 'readable', 'outside'],
   '.yml': ['text', 'application/yaml', 'readable', 'outside'],
   '.tmj': ['text', 'application/json', 'readable'],
@@ -100,6 +111,8 @@ export const PROJECT_ASSET_EXTENSIONS: ReadonlySet<string> = new Set(Object.keys
 /** What cameras write and browsers can't show. */
 export const PROJECT_CAMERA_IMAGE_EXTENSIONS: ReadonlySet<string> = new Set(listExtensions('camera'))
 
+const drawings: ReadonlySet<string> = new Set(listExtensions('drawing'))
+
 /** Pictures that get a size and thumbnails. */
 export const PROJECT_RASTER_EXTENSIONS: ReadonlySet<string> = new Set(listExtensions('image'))
 
@@ -126,6 +139,10 @@ export function isProjectRasterExtension(value: string): boolean {
 
 export function isProjectCameraImageExtension(value: string): boolean {
   return PROJECT_CAMERA_IMAGE_EXTENSIONS.has(anyExtension(value))
+}
+
+export function isProjectDrawingExtension(value: string): boolean {
+  return drawings.has(anyExtension(value))
 }
 
 export function isProjectPsdExtension(value: string): boolean {

@@ -1,8 +1,7 @@
 import { extname } from 'node:path'
+import { COMPANION_ENDING } from '../../../contracts/assets/companions'
 import { openFile } from '../openFile'
 
-/** Endings of what models name: their surfaces, colours and corners. */
-const ending = /\.(?:png|jpe?g|webp|gif|bmp|tga|tiff?|dds|ktx2|basis|bin|mtl|atlas)(?![a-z\d])/gi
 const LONGEST_NAME = 300
 /** Each is sought in the space; a file made of nothing else would never be done. */
 const MOST_NAMES = 5000
@@ -23,7 +22,7 @@ export async function readNamedFiles(path: string): Promise<ReadonlySet<string>>
   for await (const piece of file.createReadStream({ encoding: 'latin1', highWaterMark: 1024 * 1024, end })) {
     // A name may go on in the next piece.
     text = text.slice(-LONGEST_NAME - LONGEST_ENDING) + piece
-    for (const match of text.matchAll(ending)) {
+    for (const match of text.matchAll(COMPANION_ENDING)) {
       names.add(readBackwards(text, match.index + match[0].length))
       if (names.size === MOST_NAMES) return names
     }

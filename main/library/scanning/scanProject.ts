@@ -4,6 +4,7 @@ import { basename } from 'node:path/posix'
 import { compareNewestFirst } from '../../../contracts/assets/compareNames'
 import {
   isProjectCameraImageExtension,
+  isProjectDrawingExtension,
   isProjectPsdExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
@@ -267,5 +268,5 @@ type FileKind = 'quick' | 'lone' | 'slow'
 
 function findKind({ extension, size }: ScannedFile): FileKind {
   if (size > SLOW_FILE_BYTES || isProjectPsdExtension(extension)) return 'slow'
-  return extension === 'svg' || isProjectCameraImageExtension(extension) ? 'lone' : 'quick'
+  return isProjectDrawingExtension(extension) || isProjectCameraImageExtension(extension) ? 'lone' : 'quick'
 }

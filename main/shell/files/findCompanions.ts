@@ -1,5 +1,10 @@
 import { posix } from 'node:path'
-import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
+import {
+  findsCompanionsAnywhere,
+  getAtlasNames,
+  getTextureStems,
+  namesCompanions,
+} from '../../../contracts/assets/companions'
 import { fileKindOf } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
 import { readNamedFiles } from '../../library/files/readNamedFiles'
@@ -13,9 +18,6 @@ export interface Companion {
   readonly source: string
 }
 
-/** These name further files. */
-const listing = new Set(['.mtl', '.atlas'])
-const withoutCompanions = new Set(['.stl', '.ply'])
 const MOST_COMPANIONS = 1000
 
 /** The files of the space without which a model or a figure can't be shown whole. */
@@ -27,8 +29,7 @@ export async function findCompanions(
 ): Promise<readonly Companion[]> {
   const files = dependencies.projectFileRepository
   const extension = pathExtension(sourceRelativePath)
-  // Its textures are shown wherever they lie in the space.
-  const isNameEnough = extension === '.fbx'
+  const isNameEnough = findsCompanionsAnywhere(sourceRelativePath)
   const found = new Map<string, Companion>()
   const follow = async (relativePath: string, names: Iterable<string>): Promise<void> => {
     for (const name of names) {
@@ -36,7 +37,7 @@ export async function findCompanions(
       if (!companion || found.size >= MOST_COMPANIONS) continue
       if (companion.relativePath === sourceRelativePath || found.has(companion.relativePath)) continue
       found.set(companion.relativePath, companion)
-      if (listing.has(pathExtension(companion.relativePath))) {
+      if (namesCompanions(companion.relativePath)) {
         await follow(companion.relativePath, await readNamedFiles(companion.source))
       }
     }
@@ -55,7 +56,7 @@ export async function findCompanions(
     return undefined
   }
 
-  if (fileKindOf(sourceRelativePath) === '3d' && !withoutCompanions.has(extension)) {
+  if (fileKindOf(sourceRelativePath) === '3d' && namesCompanions(sourceRelativePath)) {
     await follow(sourceRelativePath, await readNamedFiles(content))
   } else if (fileKindOf(sourceRelativePath) === 'game-asset' || extension === '.json') {
     await follow(sourceRelativePath, getAtlasNames(sourceRelativePath))

@@ -1,4 +1,4 @@
-import { getAtlasNames } from '../../../contracts/assets/atlasNames'
+import { getAtlasNames } from '../../../contracts/assets/companions'
 import { UserError } from '../../../contracts/language/UserError'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'

@@ -1,4 +1,4 @@
-import { getTextureStems } from '../../../contracts/assets/atlasNames'
+import { getTextureStems } from '../../../contracts/assets/companions'
 import { UserError } from '../../../contracts/language/UserError'
 import { companionAddress } from '../previews/companionAddress'
 import { type LoadFailures, loadBytes, loadPicture } from '../previews/loadCompanions'

@@ -14,6 +14,7 @@ import {
   SRGBColorSpace,
   TextureLoader,
 } from 'three'
+import { findsCompanionsAnywhere } from '../../../contracts/assets/companions'
 import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { getAssetKindSource } from '../organize/fileKinds'
@@ -124,6 +125,7 @@ export async function loadModelObject(
   const bytes = await answer.arrayBuffer()
 
   const format = getCanvasModelFormat(getAssetKindSource(element)) ?? 'fbx'
+  const isNameEnough = findsCompanionsAnywhere(getAssetKindSource(element))
   const namesAreEncoded = format === 'gltf' || format === 'collada'
   const manager = new LoadingManager()
   const embedded: string[] = []
@@ -131,8 +133,7 @@ export async function loadModelObject(
     if (name.startsWith('blob:')) embedded.push(name)
     if (/^(?:blob|data):/.test(name)) return name
     const file = namesAreEncoded ? decode(name) : name
-    // Of a texture's place, the reader of this format mostly leaves only the name.
-    return loadableAddress(companionAddress(element, address, file, format === 'fbx'))
+    return loadableAddress(companionAddress(element, address, file, isNameEnough))
   })
   const waitForPictures = followLoading(manager)
   const pictures = new SurfacePictureLoader(manager, mostPixels)

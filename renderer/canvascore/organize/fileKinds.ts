@@ -11,6 +11,7 @@ import { getCanvasGameAssetKind, getCanvasModelFormat } from './gameAssets'
 // A file can be of several kinds: a skeleton in JSON is a text file too. Callers decide by the order in which they ask.
 
 const shown = extensionsWith('shown')
+const drawings = extensionsWith('drawing')
 const moving = extensionsWith('moving')
 const videos = extensionsWith('video')
 const sounds = extensionsWith('audio')
@@ -37,7 +38,7 @@ export function isPsdFile(relativePath: string): boolean {
 }
 
 export function isDrawingFile(relativePath: string): boolean {
-  return fileExtension(relativePath) === 'svg'
+  return drawings.has(fileExtension(relativePath))
 }
 
 export function isCameraFile(relativePath: string): boolean {

@@ -1,4 +1,4 @@
-import { getAtlasNames, getTextureStems } from '../../../contracts/assets/atlasNames'
+import { getFigureCompanions } from '../../../contracts/assets/companions'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { CellFailure } from '../../shell/cells/Cell'
 import { runInCell } from '../../shell/cells/runInCell'
@@ -49,7 +49,7 @@ export async function drawInCell(
   signal: AbortSignal,
 ): Promise<HTMLCanvasElement | FoundKind | null> {
   const input: CardOrder = { kind, element: toCellElement(element), address }
-  const companions = listCompanions(kind, element.asset.sourceRelativePath ?? '')
+  const companions = getFigureCompanions(element.asset.sourceRelativePath ?? '')
   const order = { program: 'drawCard', input, address, companions, mostWork }
   return readDrawn(kind, await runInCell(order, signal))
 }
@@ -67,10 +67,4 @@ function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): HTMLCanvasElem
   const isShape = isRecordOf(shape, { pageCount: isOrdinal, ratio: isPositive })
   if (shape && isShape) setDocumentShape(canvas, shape)
   return canvas
-}
-
-/** Figures have files whose names follow from their own. */
-function listCompanions(kind: CanvasNodePreviewKind, path: string): readonly string[] {
-  if (kind === 'spine') return getAtlasNames(path)
-  return kind === 'dragonbones' ? getTextureStems(path).map((stem) => `${stem}.png`) : []
 }

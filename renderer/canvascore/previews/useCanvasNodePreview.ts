@@ -1,20 +1,14 @@
 import { useEffect, useState } from 'react'
 import { readAssetAddress } from '../../../contracts/assets/assetAddress'
+import { namesCompanions } from '../../../contracts/assets/companions'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { createStore, useStore } from '../../shell/store/createStore'
 import type { CanvasImageElement } from '../model/canvasElement'
-import { fileExtension, getAssetKindSource } from '../organize/fileKinds'
+import { getAssetKindSource } from '../organize/fileKinds'
 import { drawNodePreview } from './drawNodePreview'
 import { type CanvasNodePreviewKind, getCanvasNodePreviewKind } from './nodePreviewKind'
 import { getCachedPreview, onPreviewRoom, requestPreview } from './nodePreviewQueue'
 
-/** These are drawn from several files. Any of them can change, and the address tells only of the first. */
-const KINDS_WITH_COMPANIONS: ReadonlySet<CanvasNodePreviewKind> = new Set([
-  'fbx',
-  'model',
-  'spine',
-  'dragonbones',
-])
 /** These hold no words of ours, and stay as they are in another language. */
 const WORDLESS_KINDS: ReadonlySet<CanvasNodePreviewKind> = new Set(['fbx', 'model', 'spine', 'pdf'])
 /** By space, how often any of its files may have changed. */
@@ -83,8 +77,6 @@ function previewKey(
   revision: number,
 ): string {
   const key = `${kind}:${source}:${element.asset.size ?? 'unknown'}`
-  // A text in JSON can turn out to be a skeleton.
-  const hasCompanions =
-    KINDS_WITH_COMPANIONS.has(kind) || fileExtension(getAssetKindSource(element)) === 'json'
-  return hasCompanions ? `${key}:${revision}` : key
+  // Any of several files can have changed, and the address tells only of the first.
+  return namesCompanions(getAssetKindSource(element)) ? `${key}:${revision}` : key
 }

@@ -8,7 +8,12 @@ import {
 import type { Picture as LoadedPicture } from '../../canvascore/media/pictureCaches'
 import { useHtmlImageState } from '../../canvascore/media/useHtmlImageState'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getAssetKindSource, isMovingPicture, isVideoFile } from '../../canvascore/organize/fileKinds'
+import {
+  getAssetKindSource,
+  isDrawingFile,
+  isMovingPicture,
+  isVideoFile,
+} from '../../canvascore/organize/fileKinds'
 import { getCanvasAssetExtension, getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
@@ -91,7 +96,7 @@ function Thumbnail({
         drawing && layoutMode === 'square' && isRead(drawing) && 'shows-beginning',
         compact && 'is-compact',
         SEE_THROUGH_EXTENSIONS.has(extension) && 'is-see-through',
-        scale >= PIXEL_SCALE && extension !== 'svg' && 'is-pixelated',
+        scale >= PIXEL_SCALE && !isDrawingFile(extension) && 'is-pixelated',
       )}
     >
       {drawing ? (

@@ -1,4 +1,4 @@
-import { getAtlasNames } from '../../../contracts/assets/atlasNames'
+import { getFigureCompanions } from '../../../contracts/assets/companions'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
 import { CellContent } from '../cells/CellContent'
 import { answersSpace, togglePlaying } from '../cells/figureKeys'
@@ -9,6 +9,6 @@ export function SpineRenderer(props: ContentRendererProps) {
   const { element, isShown } = props
   // Its cell hears the key itself only while it has the focus.
   useKeyLayer(isShown, { ignores: answersSpace, first: { space: once(togglePlaying) } })
-  const companions = getAtlasNames(element.asset.sourceRelativePath ?? '')
+  const companions = getFigureCompanions(element.asset.sourceRelativePath ?? '')
   return <CellContent {...props} content="figure" isImmersive companions={companions} />
 }

@@ -1,0 +1,44 @@
+import { extensionsWith, fileKindOf } from './fileExtensions'
+import { pathExtension, pathName } from './pathParts'
+
+// Companions are the files without which another one can't be shown whole: the pictures on a model or in a drawing,
+// the atlas of a figure.
+
+/** How the names of companions end. */
+export const COMPANION_ENDING =
+  /\.(?:png|jpe?g|webp|gif|bmp|tga|tiff?|dds|ktx2|basis|bin|mtl|atlas)(?![a-z\d])/gi
+
+const linking = extensionsWith('linking')
+
+/** Whether a file can name companions. */
+export function namesCompanions(path: string): boolean {
+  return linking.has(pathExtension(path).slice(1)) || /\.atlas\.txt$/i.test(path)
+}
+
+/** Whether its companions count wherever they lie in the space: of their places, its readers mostly leave the names. */
+export function findsCompanionsAnywhere(path: string): boolean {
+  return pathExtension(path) === '.fbx'
+}
+
+/** The names that follow from a figure's own, whatever it says itself. */
+export function getFigureCompanions(path: string): string[] {
+  if (fileKindOf(path) !== 'game-asset' && pathExtension(path) !== '.json') return []
+  return [...getAtlasNames(path), ...getTextureStems(path).map((stem) => `${stem}.png`)]
+}
+
+/** The names that the atlas of a skeleton can have, the likeliest first. */
+export function getAtlasNames(skeletonPath: string): string[] {
+  const name = pathName(skeletonPath)
+  const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
+  const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
+  return [...stems].flatMap((start) =>
+    ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
+  )
+}
+
+/** The names without an ending that the texture of a DragonBones skeleton can have, the likeliest first. */
+export function getTextureStems(skeletonPath: string): string[] {
+  const name = pathName(skeletonPath)
+  const stem = name.replace(/(?:_ske|_skeleton)?\.json$/i, '')
+  return [`${stem}_tex`, `${stem}_texture`, stem]
+}
