@@ -443,7 +443,7 @@ export const channels = {
   },
   /** The page is loaded anew once nothing runs in it any more. */
   windowReloadDelayed: { name: 'window:reload-delayed', subscription: 'onReloadDelayed' },
-  /** The same for a window that is to be closed. */
+  /** The window is closed once nothing runs in its page any more. */
   windowCloseDelayed: { name: 'window:close-delayed', subscription: 'onCloseDelayed' },
   windowSetNativeCreateSpaceButtonBounds: {
     name: 'window:set-native-create-space-button-bounds',

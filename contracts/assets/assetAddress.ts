@@ -52,7 +52,7 @@ export function historyAssetUrl(
   return buildAddress(projectId, HISTORY_PATH + contentHash, variant, contentHash, media)
 }
 
-/** The same content in another size. What is no asset address comes back unchanged. */
+/** The address of a file's picture in another size. What is no asset address comes back unchanged. */
 export function withVariant(address: string, variant: AssetVariant): string {
   return changeQuery(address, (query) => {
     query.set('variant', variant)
@@ -62,7 +62,7 @@ export function withVariant(address: string, variant: AssetVariant): string {
   })
 }
 
-/** The same picture under an address that no cache knows. */
+/** A new address of the same picture, which no cache knows. */
 export function withRetry(address: string, time: number): string {
   return changeQuery(address, (query) => query.set('retry', String(time)))
 }

@@ -57,7 +57,7 @@ export type ProjectFileResult = z.infer<typeof projectFileResultSchema>
 export const projectInitialFilesResultSchema = z.object({
   /** Most recently modified first. */
   files: z.array(projectFileSchema),
-  /** Of these files; one that has not been hashed has none yet. */
+  /** The assets of these files; one that has not been hashed has none yet. */
   assets: z.optional(z.array(desktopAssetSchema)),
   /** Files in the whole index. */
   fileCount: countSchema,

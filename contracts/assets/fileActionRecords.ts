@@ -45,7 +45,7 @@ export const saveAssetsAsRequestSchema = z.object({
     z.minLength(1),
     z.refine((paths) => paths.length <= 10_000, '一次最多导出 10000 个文件'),
   ),
-  /** Of each path, in the same order. */
+  /** What the page showed at each path, in the order of the paths. */
   seenFiles: z.optional(z.array(seenFileSchema)),
 })
 export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>

@@ -132,7 +132,8 @@ export function fileKindOf(path: string): FileKind {
     : 'other'
 }
 
-/** These take a path, a file name or an extension alone, with or without its dot. */
+// The functions below take a path, a file name or an extension alone, with or without its dot.
+
 export function isProjectRasterExtension(value: string): boolean {
   return PROJECT_RASTER_EXTENSIONS.has(anyExtension(value))
 }
