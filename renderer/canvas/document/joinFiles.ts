@@ -19,7 +19,10 @@ export function joinFile(element: CanvasImageElement, file: CanvasImageElement):
   }
 }
 
-/** The same list while nothing has changed. Images whose file is gone are left out. */
+/**
+ * Brings a board's images up to their files, and leaves out those whose file is gone. Answers the list that it was
+ * given while nothing has changed.
+ */
 export function joinFiles(elements: readonly CanvasElement[], files: CanvasFiles): readonly CanvasElement[] {
   const joined: CanvasElement[] = []
   let isUnchanged = true

@@ -15,7 +15,7 @@ export interface PictureLook {
   readonly height: number
   /** Black and white icons must both be seen, in either theme. */
   readonly isSeeThrough: boolean
-  /** Of the file. */
+  /** The file's type. */
   readonly type: string
   readonly theme: DrawingTheme
 }

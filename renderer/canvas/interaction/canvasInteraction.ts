@@ -162,7 +162,7 @@ function handlePointerMove(event: MouseEvent) {
   }
 }
 
-/** Also for a pointer that leaves the stage. */
+/** Ends a marquee or a drag of the board, also when the pointer leaves the stage. */
 export function handleStagePointerUp(): void {
   flushViewportDirect()
   const host = interactionHost()
