@@ -20,7 +20,7 @@ let known: Inputs & { readonly images: readonly CanvasImageElement[] } = {
 
 /**
  * What the board shows, navigates and fits: the images of the open folder that nobody has put away, and of a pile of
- * versions the last. The same list, until one of them changes.
+ * versions the last. The list stays the same one until any of them changes.
  */
 export function readVisibleElements(): readonly CanvasImageElement[] {
   const { elements, activeFolderPath } = canvasDocument.getState()

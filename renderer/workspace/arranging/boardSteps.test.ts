@@ -64,7 +64,7 @@ function makeFile(number: number, folder: string): ProjectFile {
   }
 }
 
-/** The same numbers each time. */
+/** Dice that fall alike in every run. */
 function createDice(seed: number) {
   let state = seed
   return (sides: number) => {

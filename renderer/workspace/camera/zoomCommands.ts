@@ -7,7 +7,7 @@ import { readBoardArea } from '../arranging/showView'
 import { readVisibleElements } from '../visibleElements'
 import { workspaceStore } from '../workspaceStore'
 
-/** Of the whole scale, not of the present one. */
+/** Each step adds so much to the scale, however large that is. */
 const ZOOM_STEP = 0.1
 const FIT_DURATION = 320
 
