@@ -13,7 +13,7 @@ export async function decodePicture(address: string): Promise<DecodedPicture | u
   return (await ask({ address })).decoded
 }
 
-/** The same for a picture of which only so many of its colours are wanted. */
+/** So many of a picture's colours, read beside the page's thread. Nothing for a vector picture. */
 export async function decodePalette(
   address: string,
   colorCount: number,

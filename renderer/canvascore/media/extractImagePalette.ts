@@ -14,7 +14,7 @@ export async function extractImagePalette(source: string, limit = LEAST_COLORS):
   return (await extractImagePaletteDetails(source, limit)).map(({ hex }) => hex)
 }
 
-/** The same, each with its share of the picture. All who ask for one picture at a time share the work. */
+/** The main colours of a picture, each with its share of it. All who ask for one picture at a time share the work. */
 export async function extractImagePaletteDetails(
   source: string,
   limit = LEAST_COLORS,

@@ -62,7 +62,7 @@ function countCorners({ index, attributes }: BufferGeometry): number {
   return (index ?? attributes.position)?.count ?? 0
 }
 
-/** Of all triangles; in large shapes told from some, taken at random. */
+/** The area of all triangles; in large shapes told from some, taken at random. */
 function measureArea(geometry: BufferGeometry): number {
   const { index, attributes } = geometry
   const { position } = attributes
@@ -80,7 +80,7 @@ function measureArea(geometry: BufferGeometry): number {
   return (area * triangles) / measured
 }
 
-/** Of all lines, told in the same way. */
+/** The length of all lines; of many, told from some, taken at random. */
 function measureLength(line: Line): number {
   const { index, attributes } = line.geometry
   const { position } = attributes

@@ -21,7 +21,7 @@ import {
 } from './modelScene'
 import { forEachMaterial } from './surfacePictures'
 
-/** Of the pictures on a model's surfaces. */
+/** The longest side of the pictures on a model's surfaces. */
 const MOST_PIXELS = 512
 const GROUND = '#10181c'
 /** Cards show stills at a third of their size, where points that lie far apart would vanish. */

@@ -192,7 +192,7 @@ function followLoading(manager: LoadingManager): () => Promise<void> {
     })
 }
 
-/** These formats know only shapes. */
+/** Gives a surface to a model whose format knows only shapes. */
 function coverShape(shape: BufferGeometry): Object3D {
   const material = new MeshStandardMaterial({
     color: PLAIN_COLOR,

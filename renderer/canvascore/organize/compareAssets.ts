@@ -18,7 +18,7 @@ export interface OrganizeCollection {
   readonly label?: string
 }
 
-/** The same for names of folders, groups and identifiers. */
+/** Orders the names of folders, groups and identifiers. */
 export const compareText = compareNames
 
 export function compareCanvasAssets(

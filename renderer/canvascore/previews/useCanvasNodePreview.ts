@@ -9,7 +9,7 @@ import { drawNodePreview } from './drawNodePreview'
 import { type CanvasNodePreviewKind, getCanvasNodePreviewKind } from './nodePreviewKind'
 import { getCachedPreview, onPreviewRoom, requestPreview } from './nodePreviewQueue'
 
-/** These hold no words of ours, and stay as they are in another language. */
+/** Kinds whose pictures hold no words of ours, and stay as they are in another language. */
 const WORDLESS_KINDS: ReadonlySet<CanvasNodePreviewKind> = new Set(['fbx', 'model', 'spine', 'pdf'])
 /** By space, how often any of its files may have changed. */
 const companionRevisions = createStore<Readonly<Record<string, number>>>({})

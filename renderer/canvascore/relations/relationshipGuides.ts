@@ -117,7 +117,7 @@ function listKeys({ stem, words }: Profile): string[] {
   return [...new Set(words).add(stem)]
 }
 
-/** The same for both directions. */
+/** One key for two elements, whichever comes first. */
 function pairKey(one: string, other: string): string {
   return one < other ? `${one}::${other}` : `${other}::${one}`
 }

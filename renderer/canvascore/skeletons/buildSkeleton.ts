@@ -35,7 +35,7 @@ export interface FileSkin {
 
 export type FileAttachment = Attachment | LinkedMesh
 
-/** Another picture on the mesh of the same slot. */
+/** A picture that is laid on the mesh of another one in its slot. */
 export interface LinkedMesh {
   readonly kind: 'linked'
   readonly path: string

@@ -52,7 +52,7 @@ export function fromBoneValues({ x, y, rotation, scaleX, scaleY, shearX, shearY 
   }
 }
 
-/** The same angle between −180 and 180 degrees. */
+/** Brings an angle between −180 and 180 degrees, without another direction. */
 export function shortWay(angle: number): number {
   return angle - 360 * Math.round(angle / 360)
 }
