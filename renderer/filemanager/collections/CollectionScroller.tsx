@@ -28,7 +28,7 @@ import { COLLECTION_INSETS, useCollectionScroll } from './useCollectionScroll'
 
 export interface CollectionScrollerProps {
   readonly entries: readonly OrganizeEntry[]
-  /** The same files in their groups; `null` while they are not grouped. */
+  /** The `entries` in their groups; `null` while they are not grouped. */
   readonly groups: readonly FileManagerGroup[] | null
   readonly question: string
   /** Pixels between two pictures. */

@@ -21,7 +21,7 @@ import { CollectionScroller } from './CollectionScroller'
 export interface FileCollectionProps {
   /** The files to show, in order. */
   readonly entries: readonly OrganizeEntry[]
-  /** The same files in their groups; `null` while they are not grouped. */
+  /** The `entries` in their groups; `null` while they are not grouped. */
   readonly groups: readonly FileManagerGroup[] | null
   /** What the user asked for; the answer to another question is shown from its top. */
   readonly question: string

@@ -44,7 +44,7 @@ export function useSortedFiles(elements: readonly CanvasImageElement[]): SortedF
 /** The files on screen: those of the open folder that are not hidden and pass search and filters, in order. */
 export function useCurrentEntries({ elements, sortKey, direction }: SortedFiles): {
   readonly currentEntries: Entries
-  /** The same before the duplicates filter. */
+  /** The files from which the duplicates filter chooses. */
   readonly coloredEntries: Entries
   /** Names the folder, search, order and grouping that the files answer to. */
   readonly question: string

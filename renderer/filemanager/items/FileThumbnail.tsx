@@ -45,7 +45,7 @@ import {
 const SEE_THROUGH_EXTENSIONS = extensionsWith('clear')
 /** Enlarged this many times, a smoothed icon is a blur, and its pixels are clear. */
 const PIXEL_SCALE = 4
-/** Of the pictures in a list. */
+/** The height of the pictures in a list. */
 const COMPACT_HEIGHT = 64
 
 export interface FileThumbnailProps {

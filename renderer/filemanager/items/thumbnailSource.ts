@@ -52,7 +52,7 @@ export function getFileManagerThumbnailFallback(source: string, elementSource: s
   return ['list', 'canvas', 'preview'].includes(variant) ? withVariant(source, 'gallery') : undefined
 }
 
-/** The same picture once more, past every cache that may remember the failure. */
+/** By which a picture that has failed is tried once more, past every cache that may remember the failure. */
 export function getThumbnailRetrySource(source: string): string | undefined {
   return isAssetAddress(source) ? withRetry(source, Date.now()) : undefined
 }

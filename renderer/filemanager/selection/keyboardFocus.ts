@@ -9,7 +9,7 @@ import { findItem, listItems, readItemId } from './pointerTarget'
 
 /** Frames in which a file that is to have the focus may still be drawn. */
 const FOCUS_ATTEMPTS = 8
-/** The same after a flight over many files. */
+/** Frames in which it may still be drawn after a flight over many files. */
 const LANDING_ATTEMPTS = 30
 
 /** Gives a file the keyboard, and scrolls it into view once it is drawn. */
