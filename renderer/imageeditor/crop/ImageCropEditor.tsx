@@ -77,8 +77,7 @@ export function ImageCropEditor({ imageUrl }: { readonly imageUrl: string }) {
     return () => element?.removeEventListener('wheel', zoom)
   }, [isHolding])
 
-  // The picture now stands where the pointer has left it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the picture now stands where the pointer has left it.
   useLayoutEffect(() => {
     stage.current?.style.removeProperty('--pan')
   }, [view])

@@ -27,7 +27,7 @@ export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: M
           key={place}
           isFirst={place === 0}
           text={parts.map(({ block, isCut }) => readMarkdownText(block) + (isCut ? '' : '\n')).join('')}
-          // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+          // biome-ignore lint/suspicious/noArrayIndexKey: a text's parts never change their places.
           build={() => parts.map((part, index) => <Part key={index} {...part} />)}
         />
       ))}
@@ -50,7 +50,7 @@ function Part({ block, before, isCut }: MarkdownPart) {
     case 'unordered-list':
     case 'ordered-list': {
       const items = block.items.map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+        // biome-ignore lint/suspicious/noArrayIndexKey: a text's items never change their places.
         <li key={index}>{renderLine(item)}</li>
       ))
       return block.kind === 'ordered-list' ? (
@@ -78,7 +78,7 @@ function renderLine(text: string): ReactNode {
   const pieces = cutText(text)
   if (pieces.length === 1) return renderMarkdownInline(text)
   return pieces.map((piece, place) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+    // biome-ignore lint/suspicious/noArrayIndexKey: a text's pieces never change their places.
     <span key={place} className="is-cut">
       {renderMarkdownInline(piece)}
     </span>

@@ -24,7 +24,7 @@ export function formatVersionTime(value: string | undefined): string {
   return formatTime(value, dateAndMinute) ?? t('时间未知')
 }
 
-/** The same, for tables of properties: a dash when there is no time. */
+/** Year, day and minute for tables of properties: a dash when there is no time. */
 export function formatDateTime(value: string | undefined): string {
   return formatTime(value, dateAndMinute) ?? '—'
 }

@@ -45,8 +45,7 @@ export function SettingsModal({ open, onClose, initialTab = 'basic' }: SettingsM
     first: { tab: (event) => keepTabInside(panel.current, event) },
     last: { escape: onClose, 'mod+,': onClose },
   })
-  // Only an opening sets the tab: the host may change its wish while the dialog is open.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only an opening sets the tab, and no later wish.
   useLayoutEffect(() => {
     if (open) store.setState({ activeTab: normalizeTab(initialTab) })
   }, [open, store])
