@@ -18,7 +18,7 @@ export interface PictureMarks {
   readonly photoshop: Buffer | null
   /** By which the numbers of the pixels are colours. */
   readonly profile: Buffer | null
-  /** The same for a PNG that has no profile. */
+  /** By which they are colours in a PNG that has no profile. */
   readonly colorChunks: readonly Buffer[]
   /** Of a PNG, as they lie there: comments, and whatever programs have noted down. */
   readonly texts: readonly Buffer[]

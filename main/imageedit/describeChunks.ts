@@ -37,7 +37,7 @@ function packCaptions(iptc: Buffer): Buffer {
   return Buffer.concat([Buffer.from(`${CAPTIONS}\0\0`), deflateSync(text)])
 }
 
-/** The same for a WebP, which the image library has written with a chunk that says what else the file holds. */
+/** Gives an edited WebP its marks. Its first chunk, which the image library has written, says what else it holds. */
 export function describeWebp(webp: Buffer, { exif, profile }: PictureMarks): Buffer[] {
   const [first, ...others] = splitChunks(webp, 'webp').filter(({ name }) => !['ICCP', 'EXIF'].includes(name))
   if (first?.name !== 'VP8X') return [webp]

@@ -42,7 +42,7 @@ export function prepareCover(
   const columnSteps = Int32Array.from({ length: width }, (_, column) => countSteps(column, width))
 
   const opacity = cover.grain?.opacity ?? 0
-  /** The same in fractions of the 8 bits. */
+  /** A row of a picture with 16 bits a channel, which keeps the fractions of the 8. */
   const coverDeepRow = (row: number) => {
     const lightLevels = readLight(row)
     const grains = readGrain(row)

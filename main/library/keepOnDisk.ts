@@ -12,7 +12,7 @@ export async function keepFile(path: string): Promise<void> {
   }
 }
 
-/** The same for the names that files have taken or left in a folder. Windows and some drives have no such call. */
+/** Has the disk keep which names files have taken or left in a folder. Windows and some drives have no such call. */
 export async function keepNames(folder: string): Promise<void> {
   if (process.platform === 'win32') return
   try {

@@ -12,8 +12,7 @@ export interface BrowserOptions {
   readonly flags: readonly string[]
 }
 
-// Each answer and event has its own shape; the callers know which one they asked for.
-// biome-ignore lint/suspicious/noExplicitAny: see above
+// biome-ignore lint/suspicious/noExplicitAny: each has its own shape, and the callers know which one they asked for.
 type Answer = any
 
 /** The way to one part of the browser: the whole of it, a page or a worker. */

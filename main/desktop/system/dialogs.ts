@@ -77,7 +77,7 @@ async function runLinuxDialog(question: DialogQuestion): Promise<ProgramResult |
   return ended ?? runProgram('kdialog', kdialog, options)
 }
 
-/** The same dialog for both programs. */
+/** What each of the two programs has to be told to show a dialog. */
 function describeForLinux({ dialog, options }: DialogQuestion): [zenity: string[], kdialog: string[]] {
   const title = options.title ? [`--title=${options.title}`] : []
   if (dialog === 'folder') {

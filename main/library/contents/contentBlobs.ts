@@ -141,7 +141,7 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
   }
 }
 
-/** The same without a hash, and in no time where a disk lets two files share their bytes. */
+/** Copies a file so that the disk keeps it, and in no time where that lets two files share their bytes. */
 export async function copyToDisk(sourcePath: string, copyPath: string): Promise<void> {
   // The system's copy would wait for a pipe.
   await (await openFile(sourcePath)).close()

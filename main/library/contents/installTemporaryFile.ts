@@ -45,7 +45,7 @@ export async function installTemporaryFile(
   }
 }
 
-/** The same under the first free name: the wished one, or else a numbered one. Answers the file's path. */
+/** Gives a temporary file the first free name: the wished one, or else a numbered one. Answers the file's path. */
 export async function installUnderFreeName(
   temporaryPath: string,
   wishedPath: string,

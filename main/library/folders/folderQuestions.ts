@@ -43,7 +43,7 @@ export const folderQuestions = {
     if (!isInsideDirectory(root, path) || !stats.isFile()) throw new UserError('素材路径无效')
     return { path, ...fileState(stats) }
   },
-  /** The same for a file that is about to be read: what is known of it is remembered, only opening it asks its drive. */
+  /** Finds a file that is about to be read. What is known of it is remembered: only opening it asks its drive. */
   async findReadableFile(sourceDirectory: string, relativePath: string): Promise<FoundFile> {
     const file = await folderQuestions.findFile(sourceDirectory, relativePath)
     await (await openFile(file.path)).close()
@@ -52,7 +52,7 @@ export const folderQuestions = {
   async findForeignFile(path: string): Promise<ForeignFile> {
     const stats = await stat(path)
     if (!stats.isFile()) throw new Error('Not a file')
-    // As above. That it may not be read is told to whoever reads it.
+    // Only this asks its drive. That it may not be read is told to whoever reads it.
     await openFile(path).then(
       (file) => file.close(),
       () => {},

@@ -49,7 +49,7 @@ export async function drawThumbnail(
   }
 }
 
-/** The same for what the image library reads by itself. */
+/** Draws a picture that the image library reads by itself, as `drawThumbnail` does. */
 export async function drawPicture(
   input: string | Buffer,
   webpPath: string,
