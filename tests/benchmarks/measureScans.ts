@@ -144,7 +144,7 @@ async function walk(): Promise<void> {
   for (const path of listFiles(sourceDirectory)) statSync(path)
 }
 
-/** The same as code on the main thread has to do it. */
+/** A walk as code on the main thread has to do it. */
 async function awaitedWalk(): Promise<void> {
   for (const entry of await readdir(sourceDirectory, { recursive: true, withFileTypes: true })) {
     if (entry.isFile()) await stat(join(entry.parentPath, entry.name))

@@ -55,7 +55,7 @@ export function makeGlb(shape: Shape, picture: Buffer): Buffer {
   return Buffer.concat([Buffer.from('glTF'), numbers('u4', [2, chunks.length + 12]), chunks])
 }
 
-/** The same in parts: the text names the buffer and the picture beside it. */
+/** A model in parts: the text names the buffer and the picture beside it. */
 export function makeGltf(
   shape: Shape,
   bufferName: string,

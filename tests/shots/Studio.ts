@@ -66,7 +66,7 @@ async function waitForPictures(page: Page): Promise<void> {
   await page.waitForFunction(areLoaded, undefined, { timeout: 5000 }).catch(() => {})
 }
 
-/** The same in the smallest window that the application allows, or in one of another size. */
+/** Takes a view in the smallest window that the application allows, or in one of another size. */
 export async function shootSmall(
   studio: Studio,
   name: string,

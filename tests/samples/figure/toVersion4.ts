@@ -11,7 +11,7 @@ const timelines: Readonly<
   color: ['rgba', [], 0],
 }
 
-/** The same figure in the words of version 4: turns as they stand, and curves in seconds and values. */
+/** Puts a figure into the words of version 4: turns as they stand, and curves in seconds and values. */
 export function toVersion4(figure: Json): Json {
   const { skeleton, bones, slots, ik, transform, skins, animations } = figure
   return {
