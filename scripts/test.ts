@@ -1,9 +1,11 @@
 import { buildApplication } from './steps/buildApplication'
 import { chooseFiles } from './steps/chooseFiles'
-import { runCommand } from './steps/runCommand'
-import { runTests } from './steps/runTests'
+import { runAsOrdinaryUser } from './steps/runAsOrdinaryUser'
+import { runCommand, runPackage } from './steps/runCommand'
 import { ensureSystemTools } from './steps/systemPackages'
 import { takeTemporaryFolder } from './steps/takeTemporaryFolder'
+
+const vitest = 'vitest/vitest.mjs'
 
 /** With names, only the tests in files of that name run, on a build of the present source. */
 const values = process.argv.slice(2)
@@ -23,7 +25,7 @@ const build = async () => {
 const everything: Record<string, () => Promise<number>> = {
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
   build,
-  unit: () => runTests(['--project', 'unit']),
+  unit: () => runPackage(vitest, ['run', '--project', 'unit']),
   journeys: () => runInWindows('--project', 'journeys'),
 }
 
@@ -32,7 +34,7 @@ const named = {
   [values.join(' ')]: () =>
     files.some((file) => file.endsWith('.journey.ts'))
       ? runInWindows(...files, ...options)
-      : runTests([...files, ...options]),
+      : runPackage(vitest, ['run', ...files, ...options]),
 }
 
 async function runInWindows(...values: string[]): Promise<number> {
@@ -44,7 +46,7 @@ async function runInWindows(...values: string[]): Promise<number> {
     'keyboardTool',
     'chineseFont',
   )
-  return hasTools ? runTests(values) : 1
+  return hasTools ? runAsOrdinaryUser(vitest, ['run', ...values]) : 1
 }
 
 takeTemporaryFolder()

@@ -516,8 +516,9 @@ test('files that are gone leave the index, but not with a folder that cannot be 
   expect(await scan()).toMatchObject({ status: 'completed' })
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
 
+  chmodSync(library.folder, 0o755)
   chmodSync(inSpace('locked'), 0)
-  expect(await scan()).toMatchObject({ status: 'completed', failedCount: 1 })
+  expect(await asOrdinaryUser(scan)).toMatchObject({ status: 'completed', failedCount: 1 })
   chmodSync(inSpace('locked'), 0o755)
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
 
@@ -573,3 +574,14 @@ test('an error of the database fails the job in words and lets the next one run'
   expect(await scan()).toMatchObject({ status: 'completed' })
   expect(library.assetAt(project, 'a.txt').versions).toHaveLength(1)
 })
+
+/** The administrator can read every folder, locked or not. */
+async function asOrdinaryUser<Result>(run: () => Promise<Result>): Promise<Result> {
+  const isAdministrator = process.geteuid?.() === 0
+  if (isAdministrator) process.seteuid?.(65534)
+  try {
+    return await run()
+  } finally {
+    if (isAdministrator) process.seteuid?.(0)
+  }
+}

@@ -10,18 +10,19 @@ const failures = join('shots', 'failures')
 const leftOut = ['.git', 'dev', 'shots']
 
 /**
- * Runs the test runner. People don't use the application as the superuser: for them, the browser engine and rights on
- * files work differently. Where he runs the tests, as continuous integration does, they run as an ordinary user all the
- * same, in a copy of the project, since that user may not be able to read this folder.
+ * Runs the command-line entry of an installed package. People don't use the application as the superuser: for them, the
+ * browser engine and rights on files work differently. So what he starts here, as continuous integration does, runs as
+ * an ordinary user all the same, in a copy of the project, since that user may not be able to read this folder.
  */
-export async function runTests(values: readonly string[]): Promise<number> {
-  const command = ['run', ...values]
-  if (!isSuperuser) return runPackage('vitest/vitest.mjs', command)
+export async function runAsOrdinaryUser(entry: string, values: readonly string[]): Promise<number> {
+  if (!isSuperuser) return runPackage(entry, values)
   const home = join(tmpdir(), 'home')
   const copy = join(home, 'briskloom')
-  if (!existsSync(copy)) copyProject(copy)
+  mkdirSync(copy, { recursive: true })
+  const names = readdirSync(projectFolder).filter((name) => !leftOut.includes(name))
+  execFileSync('cp', ['-r', ...names, copy], { cwd: projectFolder })
   execFileSync('chown', ['-R', `${ordinaryUser.uid}:${ordinaryUser.gid}`, home])
-  const status = await runPackage('vitest/vitest.mjs', command, {
+  const status = await runPackage(entry, values, {
     ...ordinaryUser,
     cwd: copy,
     env: { ...process.env, HOME: home, XDG_RUNTIME_DIR: undefined, DBUS_SESSION_BUS_ADDRESS: undefined },
@@ -30,10 +31,4 @@ export async function runTests(values: readonly string[]): Promise<number> {
     cpSync(join(copy, failures), join(projectFolder, failures), { recursive: true })
   }
   return status
-}
-
-function copyProject(copy: string) {
-  mkdirSync(copy, { recursive: true })
-  const names = readdirSync(projectFolder).filter((name) => !leftOut.includes(name))
-  execFileSync('cp', ['-r', ...names, copy], { cwd: projectFolder })
 }
