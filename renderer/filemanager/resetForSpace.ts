@@ -1,4 +1,4 @@
-import { readSidebarOpen } from '../canvascore/sidebar/sidebarMemory'
+import { readSidebarOpen } from '../canvascore/sidebar/sidebarWidth'
 import { FIRST_FILE_MANAGER_STATE, fileManagerStore } from './fileManagerStore'
 import { forgetPointer } from './selection/pointerTarget'
 import { readPreference, readViewMode, writePreference } from './viewMemory'

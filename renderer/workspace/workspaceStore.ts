@@ -1,5 +1,5 @@
 import type { ProjectSpaceVersion } from '../../contracts/spaces/spaceVersionRecords'
-import { readSidebarOpen, readSidebarWidth } from '../canvascore/sidebar/sidebarMemory'
+import { readSidebarOpen, readSidebarWidth } from '../canvascore/sidebar/sidebarWidth'
 import { createStore } from '../shell/store/createStore'
 import type { SavedCanvasView } from './dialogs/savedViews'
 

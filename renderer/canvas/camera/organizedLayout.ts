@@ -1,7 +1,7 @@
 import { type Bounds, type Box, getBounds } from '../../canvascore/layout/bounds'
 import type { PlacedItem } from '../../canvascore/layout/compareReadingOrder'
 import type { CanvasViewport } from '../../canvascore/model/canvasExport'
-import { readCanvasSidebarWidth } from '../../canvascore/sidebar/sidebarMemory'
+import { readCanvasSidebarWidth } from '../../canvascore/sidebar/sidebarWidth'
 import { clamp, fitElementsViewport, getCanvasOrganizedTopGap, type ViewportSize } from './viewportGeometry'
 
 /** The room for a board: the window, and the pixels that the sidebar covers at its left. */

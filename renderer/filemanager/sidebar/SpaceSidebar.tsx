@@ -14,8 +14,8 @@ import { locateElement } from '../selection/locateElement'
 import { hoverElements } from '../selection/selection'
 import { readScanProgress } from '../toolbar/scanProgress'
 import { CanvasStructurePanel } from './CanvasStructurePanel'
+import { startSidebarResize, toggleSidebar } from './moveSidebar'
 import { SidebarFrame } from './SidebarFrame'
-import { startSidebarResize, toggleSidebar } from './sidebarWidth'
 import { useListedSpaces } from './useListedSpaces'
 
 type Elements = readonly CanvasImageElement[]

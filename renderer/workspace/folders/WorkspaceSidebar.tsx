@@ -10,8 +10,8 @@ import { useStore } from '../../shell/store/createStore'
 import type { AssetCanvasRuntime } from '../AssetCanvasRuntime'
 import { requestRestore, saveSpaceVersion, showSpaceHistory } from '../spaceversions/spaceHistory'
 import { workspaceStore } from '../workspaceStore'
+import { startSidebarResize } from './moveSidebar'
 import { navigateFolderScope } from './navigateFolderScope'
-import { startSidebarResize } from './sidebarWidth'
 import { selectElementFromStructure, toggleElementsVisibility } from './structureActions'
 
 const noElements: readonly CanvasElement[] = []

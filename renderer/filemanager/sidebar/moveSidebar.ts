@@ -1,5 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
-import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/sidebar/sidebarMemory'
+import { limitSidebarWidth, writeSidebarOpen } from '../../canvascore/sidebar/sidebarWidth'
 import { followPointer } from '../../shell/kit/followPointer'
 import { fileManagerStore } from '../fileManagerStore'
 

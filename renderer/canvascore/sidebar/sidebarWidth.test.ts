@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { readCanvasSidebarWidth } from './sidebarMemory'
+import { readCanvasSidebarWidth } from './sidebarWidth'
 
 test.each([
   ['an open sidebar that nobody resized', {}, 200],

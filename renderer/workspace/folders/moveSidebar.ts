@@ -5,7 +5,7 @@ import {
   SIDEBAR_MAX_WIDTH,
   writeSidebarOpen,
   writeSidebarWidth,
-} from '../../canvascore/sidebar/sidebarMemory'
+} from '../../canvascore/sidebar/sidebarWidth'
 import { followPointer } from '../../shell/kit/followPointer'
 import { workspaceStore } from '../workspaceStore'
 
