@@ -13,8 +13,8 @@ export const FINDER_GALLERY_ITEM_SIZES: Readonly<Record<CanvasImageLayoutSize, n
   large: 360,
 }
 
-/** Cells carry no position: a gap lies between neighbours, and an entry's extra height below its cell or row. */
-export interface FileManagerGalleryCell {
+/** Tiles carry no position: a gap lies between neighbours, and an entry's extra height below its tile or row. */
+export interface FileManagerGalleryTile {
   readonly entry: OrganizeEntry
   readonly width: number
   readonly height: number
@@ -25,9 +25,9 @@ export interface FileManagerGalleryLayout {
   readonly width: number
   readonly height: number
   /** Top to bottom, each from left to right; empty in masonry. */
-  readonly rows: readonly (readonly FileManagerGalleryCell[])[]
+  readonly rows: readonly (readonly FileManagerGalleryTile[])[]
   /** Left to right, each from top to bottom; masonry only. */
-  readonly columns: readonly (readonly FileManagerGalleryCell[])[]
+  readonly columns: readonly (readonly FileManagerGalleryTile[])[]
 }
 
 export interface FileManagerGalleryParams {
@@ -38,7 +38,7 @@ export interface FileManagerGalleryParams {
   readonly aspectRatios?: ReadonlyMap<string, number>
   readonly minItemWidth?: number
   readonly gap?: number
-  /** Room below a cell, say for a caption. */
+  /** Room below a tile, say for a caption. */
   readonly itemExtraHeight?: number | ((entry: OrganizeEntry) => number)
 }
 
@@ -59,8 +59,8 @@ type Arrangement = Omit<FileManagerGalleryLayout, 'mode'>
 
 /** A row is stretched to fill the width, but not beyond this multiple of its base height. */
 export const MAX_STRETCH = 2.25
-/** Narrowest cell that a row is filled up to. */
-const MIN_CELL_WIDTH = 160
+/** Narrowest tile that a row is filled up to. */
+const MIN_TILE_WIDTH = 160
 
 export function createFileManagerGalleryLayout(params: FileManagerGalleryParams): FileManagerGalleryLayout {
   const { mode } = params.layout
@@ -119,7 +119,7 @@ function createFrame(params: FileManagerGalleryParams): Frame {
 /** Each entry goes below the shortest column. */
 function arrangeMasonry(frame: Frame): Arrangement {
   const { entries, gap, columnCount, columnWidth, ratios, extraHeightOf } = frame
-  const columns = Array.from({ length: columnCount }, (): FileManagerGalleryCell[] => [])
+  const columns = Array.from({ length: columnCount }, (): FileManagerGalleryTile[] => [])
   const heights = columns.map(() => 0)
   entries.forEach((entry, index) => {
     const shortest = heights.indexOf(Math.min(...heights))
@@ -137,7 +137,7 @@ function arrangeMasonry(frame: Frame): Arrangement {
 
 function arrangeSquares(frame: Frame): Arrangement {
   const { entries, columnCount, columnWidth } = frame
-  const rows: FileManagerGalleryCell[][] = []
+  const rows: FileManagerGalleryTile[][] = []
   for (let start = 0; start < entries.length; start += columnCount) {
     rows.push(
       entries
@@ -151,9 +151,9 @@ function arrangeSquares(frame: Frame): Arrangement {
 /** Rows of one height each, filled to the width. The last row is never stretched. */
 function arrangeJustifiedRows(frame: Frame): Arrangement {
   const { entries, width, gap, columnCount, columnWidth, baseHeight, ratios } = frame
-  const minWidth = Math.min(MIN_CELL_WIDTH, columnWidth)
-  const rows: FileManagerGalleryCell[][] = []
-  /** The row being filled: its first entry, its ratios' sum, and where its narrowest cell is just wide enough. */
+  const minWidth = Math.min(MIN_TILE_WIDTH, columnWidth)
+  const rows: FileManagerGalleryTile[][] = []
+  /** The row being filled: its first entry, its ratios' sum, and where its narrowest tile is just wide enough. */
   let [start, ratioSum, minHeight] = [0, 0, 0]
   const fitHeight = (sum: number, count: number) => (width - (count - 1) * gap) / Math.max(0.16, sum)
   const closeRow = (end: number, height: number) => {
@@ -181,7 +181,7 @@ function arrangeJustifiedRows(frame: Frame): Arrangement {
   return stackRows(frame, rows)
 }
 
-function stackRows({ width, gap, extraHeightOf }: Frame, rows: FileManagerGalleryCell[][]): Arrangement {
+function stackRows({ width, gap, extraHeightOf }: Frame, rows: FileManagerGalleryTile[][]): Arrangement {
   let height = (rows.length - 1) * gap
   for (const row of rows) {
     height += (row[0]?.height ?? 0) + row.reduce((most, { entry }) => Math.max(most, extraHeightOf(entry)), 0)

@@ -23,27 +23,27 @@ function arrange(ratios: number[], layout: FileManagerGalleryParams['layout'], m
   })
   const round = (value: number) => Math.round(value * 100) / 100
   const lists = rows.length > 0 ? rows : columns
-  const cells = lists.map((list) => list.map((cell) => [round(cell.width), round(cell.height)]))
-  return { size: [round(width), round(height)], cells }
+  const tiles = lists.map((list) => list.map((tile) => [round(tile.width), round(tile.height)]))
+  return { size: [round(width), round(height)], tiles }
 }
 
 test('rows fill the width, but the last keeps its height', () => {
   const layout = { mode: 'equal-height', size: 'small' } as const
   expect(arrange(Array(7).fill(1.5), layout)).toEqual({
     size: [1000, 300.8],
-    cells: [Array(5).fill([187.2, 124.8]), Array(2).fill([240, 160])],
+    tiles: [Array(5).fill([187.2, 124.8]), Array(2).fill([240, 160])],
   })
-  expect(arrange([1], layout).cells).toEqual([[[160, 160]]])
+  expect(arrange([1], layout).tiles).toEqual([[[160, 160]]])
   // A tall strip is not blown up until it fills its row.
-  expect(arrange([0.16, 8], layout).cells[0]).toEqual([[57.6, 360]])
+  expect(arrange([0.16, 8], layout).tiles[0]).toEqual([[57.6, 360]])
 })
 
 test('masonry fills the shortest column, squares share the width', () => {
   expect(arrange([1.5, 1.5, 0.5], { mode: 'masonry', size: 'small' })).toEqual({
     size: [1000, 374.4],
-    cells: [[[187.2, 124.8]], [[187.2, 124.8]], [[187.2, 374.4]], [], []],
+    tiles: [[[187.2, 124.8]], [[187.2, 124.8]], [[187.2, 374.4]], [], []],
   })
-  expect(arrange([1, 2], { mode: 'square', size: 'medium' }).cells).toEqual([
+  expect(arrange([1, 2], { mode: 'square', size: 'medium' }).tiles).toEqual([
     [
       [322.67, 322.67],
       [322.67, 322.67],
@@ -55,7 +55,7 @@ test('extra height, narrow windows and missing files are taken as they come', ()
   const layout = { mode: 'square', size: 'small' } as const
   expect(arrange([1, 1], layout, { maxWidth: 100, gap: -5, itemExtraHeight: 20 }).size).toEqual([100, 240])
   expect(arrange([1], layout, { maxWidth: 0 }).size).toEqual([160, 160])
-  expect(arrange([], layout)).toEqual({ size: [0, 0], cells: [] })
+  expect(arrange([], layout)).toEqual({ size: [0, 0], tiles: [] })
 })
 
 test.each([

@@ -14,9 +14,9 @@ import { getFileManagerThumbnailSource, isStamp } from '../items/thumbnailSource
 import { thumbnailPool } from '../thumbnails/ThumbnailPool'
 import './CollectionScroller.css'
 import {
-  type CollectionCell,
   type CollectionFrame,
   type CollectionRow,
+  type CollectionTile,
   findRowOf,
   placeFiles,
   placeGroups,
@@ -69,16 +69,16 @@ export function CollectionScroller({ entries, groups, question, gap, onOpen }: C
   useLayoutEffect(() => {
     if (!pendingFocusId) return
     const row = findRowOf(rows, pendingFocusId)
-    const cell = row?.cells.find(({ entry }) => entry.item.id === pendingFocusId)
-    if (row && cell) showPlace({ top: row.top + (cell.top ?? 0), height: cell.height })
+    const tile = row?.tiles.find(({ entry }) => entry.item.id === pendingFocusId)
+    if (row && tile) showPlace({ top: row.top + (tile.top ?? 0), height: tile.height })
     else if (groups) unfoldGroupOf(groups, pendingFocusId)
   }, [pendingFocusId, rows, groups, showPlace])
 
   const shownRows = drawn.rows.slice(drawn.first, drawn.behind)
   if (focusedRow && !shownRows.includes(focusedRow)) shownRows.push(focusedRow)
 
-  const drawCell = (cell: CollectionCell, left: number, top: number) => {
-    const { entry, width, height } = cell
+  const drawTile = (tile: CollectionTile, left: number, top: number) => {
+    const { entry, width, height } = tile
     const key = entry.item.id
     if (isList) {
       return <FileManagerListRow key={key} entry={entry} layoutMode={mode} top={top} onOpen={onOpen} />
@@ -99,12 +99,12 @@ export function CollectionScroller({ entries, groups, question, gap, onOpen }: C
     const { heading } = row
     if (heading) return <FileManagerGroupHeading key={heading.group.id} heading={heading} top={rowTop} />
     let beside = 0
-    return row.cells.map((cell, index) => {
-      const left = COLLECTION_INSETS.side + (cell.left ?? beside)
-      const top = rowTop + (cell.top ?? 0)
-      beside += cell.width + gap
-      if (!drawn.isFlying || row === focusedRow) return drawCell(cell, left, top)
-      const place = { left, top, width: cell.width, height: cell.height }
+    return row.tiles.map((tile, index) => {
+      const left = COLLECTION_INSETS.side + (tile.left ?? beside)
+      const top = rowTop + (tile.top ?? 0)
+      beside += tile.width + gap
+      if (!drawn.isFlying || row === focusedRow) return drawTile(tile, left, top)
+      const place = { left, top, width: tile.width, height: tile.height }
       // biome-ignore lint/suspicious/noArrayIndexKey: whichever file passes next takes the same box.
       return <i key={`${rowIndex}:${index}`} className="file-gallery-passing" style={place} />
     })
@@ -136,8 +136,8 @@ function useReadAhead(
   useEffect(() => {
     if (isFlying) return
     const readSources = (wanted: readonly CollectionRow[]) =>
-      wanted.flatMap(({ cells }) =>
-        cells.flatMap(({ entry: { item }, height }) => {
+      wanted.flatMap(({ tiles }) =>
+        tiles.flatMap(({ entry: { item }, height }) => {
           // Videos are no pictures, and would be fetched whole.
           if (isVideoFile(getAssetKindSource(item))) return []
           const source = getFileManagerThumbnailSource(item, isList ? undefined : height, isList)
@@ -150,7 +150,7 @@ function useReadAhead(
       const row = rows[index]
       if (!row) break
       ahead.push(row)
-      count += row.cells.length
+      count += row.tiles.length
     }
     thumbnailPool.setViewport(owner, readSources(rows.slice(first, behind)), readSources(ahead))
   }, [owner, rows, first, behind, direction, isFlying, isList])

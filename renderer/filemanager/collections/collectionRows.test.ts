@@ -22,8 +22,8 @@ const frame = (mode: 'masonry' | 'equal-height' | null): CollectionFrame => ({
   layout: mode && { mode, size: 'small' },
 })
 const listPlaces = (rows: readonly CollectionRow[]) =>
-  rows.flatMap(({ top, cells }) =>
-    cells.map((cell) => ({ id: cell.entry.item.id, top: top + (cell.top ?? 0), height: cell.height })),
+  rows.flatMap(({ top, tiles }) =>
+    tiles.map((tile) => ({ id: tile.entry.item.id, top: top + (tile.top ?? 0), height: tile.height })),
   )
 
 test.each(['masonry', 'equal-height', null] as const)(
@@ -52,7 +52,7 @@ test('a folded group keeps its first row, in columns the first file of each', ()
   const group = { id: 'a', label: '', entries: makeEntries(12) }
   const [heading, ...rows] = placeGroups([group], new Set(['a']), frame('masonry'))
   expect(heading?.heading).toMatchObject({ isFolded: true, hasMoreRows: true })
-  expect(rows.map(({ cells }) => cells.map(({ entry, top }) => [entry.item.id, top]))).toEqual([
+  expect(rows.map(({ tiles }) => tiles.map(({ entry, top }) => [entry.item.id, top]))).toEqual([
     [
       ['0', 0],
       ['1', 0],

@@ -1,13 +1,13 @@
 import {
   createFileManagerGalleryLayout,
-  type FileManagerGalleryCell,
+  type FileManagerGalleryTile,
 } from '../../canvascore/layout/createFileManagerGalleryLayout'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import type { CanvasImageLayout } from '../../canvascore/organize/sortPreference'
 import type { FileManagerGroup } from '../entries/groupFileManagerEntries'
 
 /** A file in its row. Without a place of its own it stands beside the one before it. */
-export interface CollectionCell extends FileManagerGalleryCell {
+export interface CollectionTile extends FileManagerGalleryTile {
   readonly left?: number
   /** Below the top of its row. */
   readonly top?: number
@@ -20,7 +20,7 @@ export interface CollectionRow {
   readonly height: number
   /** How far down this row and all above it reach: a tall picture may hang below the tops of the next bands. */
   readonly reach: number
-  readonly cells: readonly CollectionCell[]
+  readonly tiles: readonly CollectionTile[]
   readonly heading?: GroupHeading
 }
 
@@ -71,7 +71,7 @@ export function placeGroups(
     const isFolded = foldedGroupIds.has(group.id)
     const start = top + GROUP_HEADING_HEIGHT
     const heading = { group, isFolded, hasMoreRows: files.length > 1 }
-    rows.push({ top, height: GROUP_HEADING_HEIGHT, reach: start, cells: [], heading })
+    rows.push({ top, height: GROUP_HEADING_HEIGHT, reach: start, tiles: [], heading })
     for (const row of isFolded ? files.slice(0, 1) : files) {
       rows.push({ ...row, top: start + row.top, reach: start + row.reach })
     }
@@ -84,7 +84,7 @@ function placeLines(entries: readonly OrganizeEntry[], { width }: CollectionFram
   const height = LIST_ROW_HEIGHT
   return entries.map((entry, index) => {
     const top = index * height
-    return { top, height, reach: top + height, cells: [{ entry, width, height }] }
+    return { top, height, reach: top + height, tiles: [{ entry, width, height }] }
   })
 }
 
@@ -102,45 +102,45 @@ function placePictures(
   })
   if (layout.mode === 'masonry') return cutIntoBands(arranged.columns, gap)
   let top = 0
-  return arranged.rows.map((cells) => {
-    const height = Math.max(1, cells[0]?.height ?? 0)
-    const row = { top, height, reach: top + height, cells }
+  return arranged.rows.map((tiles) => {
+    const height = Math.max(1, tiles[0]?.height ?? 0)
+    const row = { top, height, reach: top + height, tiles }
     top += height + gap
     return row
   })
 }
 
 /** Takes the files from all columns by their tops, as many to a band as there are columns. */
-function cutIntoBands(columns: readonly (readonly FileManagerGalleryCell[])[], gap: number): Rows {
+function cutIntoBands(columns: readonly (readonly FileManagerGalleryTile[])[], gap: number): Rows {
   const bands: CollectionRow[] = []
   const taken = columns.map(() => 0)
   const tops = columns.map(() => 0)
   let left = columns.reduce((count, { length }) => count + length, 0)
   let reach = 0
   while (left > 0) {
-    const cells: CollectionCell[] = []
+    const tiles: CollectionTile[] = []
     let start = 0
-    while (left > 0 && cells.length < columns.length) {
+    while (left > 0 && tiles.length < columns.length) {
       const column = findNextColumn(columns, taken, tops)
-      const cell = columns[column]?.[taken[column] ?? 0]
-      if (!cell) break
+      const tile = columns[column]?.[taken[column] ?? 0]
+      if (!tile) break
       const top = tops[column] ?? 0
-      if (cells.length === 0) start = top
-      cells.push({ ...cell, left: column * (cell.width + gap), top: top - start })
-      reach = Math.max(reach, top + cell.height)
+      if (tiles.length === 0) start = top
+      tiles.push({ ...tile, left: column * (tile.width + gap), top: top - start })
+      reach = Math.max(reach, top + tile.height)
       taken[column] = (taken[column] ?? 0) + 1
-      tops[column] = top + cell.height + gap
+      tops[column] = top + tile.height + gap
       left -= 1
     }
-    const height = cells.reduce((most, cell) => Math.max(most, (cell.top ?? 0) + cell.height), 1)
-    bands.push({ top: start, height, reach, cells })
+    const height = tiles.reduce((most, tile) => Math.max(most, (tile.top ?? 0) + tile.height), 1)
+    bands.push({ top: start, height, reach, tiles })
   }
   return bands
 }
 
 /** The column whose next file lies highest. */
 function findNextColumn(
-  columns: readonly (readonly FileManagerGalleryCell[])[],
+  columns: readonly (readonly FileManagerGalleryTile[])[],
   taken: readonly number[],
   tops: readonly number[],
 ): number {
@@ -178,6 +178,6 @@ function countWhile<Row>(rows: readonly Row[], holds: (row: Row) => boolean, lea
 
 export function findRowOf(rows: Rows, elementId: string | null): CollectionRow | undefined {
   return elementId
-    ? rows.find(({ cells }) => cells.some(({ entry }) => entry.item.id === elementId))
+    ? rows.find(({ tiles }) => tiles.some(({ entry }) => entry.item.id === elementId))
     : undefined
 }

@@ -214,8 +214,8 @@ function useKeptPlace(
 }
 
 /** By its heading or its first file, which may stand in the middle of another row later. */
-function readRowId({ heading, cells }: CollectionRow): string {
-  return heading?.group.id ?? cells[0]?.entry.item.id ?? ''
+function readRowId({ heading, tiles }: CollectionRow): string {
+  return heading?.group.id ?? tiles[0]?.entry.item.id ?? ''
 }
 
 function findKeptRow(rows: readonly CollectionRow[], rowId: string): CollectionRow | undefined {

@@ -40,8 +40,8 @@ export function GridTestView({ project, elements, loading, onBack }: FileManager
           <div ref={layer} className="file-gallery-layer">
             {drawn.rows
               .slice(drawn.first, drawn.behind)
-              .flatMap(({ top, cells }) =>
-                cells.map(({ entry }, column) => (
+              .flatMap(({ top, tiles }) =>
+                tiles.map(({ entry }, column) => (
                   <Card
                     key={entry.item.id}
                     element={entry.item}
@@ -97,7 +97,7 @@ function placeRows(elements: readonly CanvasImageElement[]): CollectionRow[] {
       top,
       height: GRID_TEST_ROW_SIZE,
       reach: top + GRID_TEST_ROW_SIZE,
-      cells: elements.slice(index, index + GRID_TEST_COLUMN_COUNT).map((element) => ({
+      tiles: elements.slice(index, index + GRID_TEST_COLUMN_COUNT).map((element) => ({
         entry: getAssetEntry(element),
         width: GRID_TEST_COLUMN_SIZE,
         height: GRID_TEST_ROW_SIZE,
