@@ -264,6 +264,8 @@ it('says of colours what they are after each edit', async () => {
 it.each([
   ['says how much light its levels stand for', paint(), makeChunk('gAMA', Buffer.from([0, 1, 0x86, 0xa0]))],
   ['is grey, with 16 bits and a profile', grey().toColourspace('grey16'), makeLinearProfile()],
+  // Photoshop has written this number the wrong way round.
+  ['has a profile that asks for an unknown rule', grey(), makeLinearProfile(0x01000000)],
 ])('a PNG that %s keeps its brightness', async (_, picture, chunk) => {
   const usual = await picture.png().toBuffer()
   await indexFile(
@@ -590,7 +592,7 @@ function makeChunk(name: string, data: Buffer): Buffer {
 }
 
 /** For grey pictures whose levels are amounts of light. */
-function makeLinearProfile(): Buffer {
+function makeLinearProfile(rule = 0): Buffer {
   // Real ones are longer, and no program reads one that packs into less.
   const profile = Buffer.concat([
     Buffer.alloc(156),
@@ -600,6 +602,7 @@ function makeLinearProfile(): Buffer {
   profile.writeUInt32BE(profile.length)
   profile.write('\x02\x10\0\0mntrGRAYXYZ ', 8, 'latin1')
   profile.write('acsp', 36)
+  profile.writeUInt32BE(rule, 64)
   profile.write('0000f6d6000100000000d32d', 68, 'hex')
   profile.write('00000001', 128, 'hex')
   profile.write('kTRC\0\0\0\x90\0\0\0\x0ccurv', 132, 'latin1')

@@ -1,5 +1,6 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
 import { readTiff } from '../library/pictures/readTiff'
+import { ORIENTATION } from '../library/pictures/turnUpright'
 import { findPicture } from './findPicture'
 import { COMMON_RULES, countValueBytes, DIRECTORIES, EXPOSURE } from './tiffDirectories'
 
@@ -8,7 +9,6 @@ const HEADER = 'Exif\0\0'
 
 /** The first directory, which no tag names. */
 const MAIN = 0
-const ORIENTATION = 0x0112
 const PIXEL_WIDTH = 0xa002
 const PIXEL_HEIGHT = 0xa003
 

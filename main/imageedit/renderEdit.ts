@@ -18,6 +18,7 @@ import { UserError } from '../../contracts/language/UserError'
 import { correctColors } from '../library/pictures/correctColors'
 import { openPicture } from '../library/pictures/openPicture'
 import { inspectPicture, type PictureMetadata } from '../library/pictures/readMetadata'
+import { turnUpright } from '../library/pictures/turnUpright'
 import { BandThreads } from './BandThreads'
 import { makeColorTable } from './colorTable'
 import { describePng, describeWebp } from './describeChunks'
@@ -54,9 +55,7 @@ export async function renderEdit(
   const painting = planPainting(edit, metadata)
   const numbers = painting && !keepsNumbers(painting, metadata) ? 'sRGB' : 'of the source'
   const marks = await correctMarks(sourcePath, metadata, edit.crop, numbers)
-  const image = painting
-    ? await paint(sourcePath, edit, painting, metadata)
-    : cutOut(sourcePath, edit, metadata)
+  const image = painting ? await paint(edit, painting, metadata) : cutOut(edit, metadata)
   // Left to itself, the image library tells 25 pixels an inch of a TIFF that told nothing.
   const density = metadata.density ?? (metadata.format === 'tiff' ? USUAL_DENSITY : null)
   if (density) image.withDensity(density)
@@ -128,19 +127,15 @@ function keepsNumbers({ inverse, colorSteps, sharpening, cover }: Painting, { sp
 }
 
 /** Crops, mirrors and turns only: depth, colours and everything written about the picture stay. */
-function cutOut(sourcePath: string, edit: PictureEdit, { space }: Metadata): Sharp {
-  const image = openPicture(sourcePath, { failOn: 'error' }).pipelineColourspace(space)
-  return placeUpright(image, edit).extract(edit.crop).keepMetadata().toColourspace(space)
+function cutOut(edit: PictureEdit, metadata: PictureMetadata): Sharp {
+  const { input, space } = metadata
+  const image = openPicture(input, { failOn: 'error' }).pipelineColourspace(space)
+  return placeUpright(image, edit, metadata).extract(edit.crop).keepMetadata().toColourspace(space)
 }
 
 /** Pixels of 16 bits keep them, unless there are so many that they would fill the memory. */
-async function paint(
-  sourcePath: string,
-  edit: PictureEdit,
-  painting: Painting,
-  metadata: PictureMetadata,
-): Promise<Sharp> {
-  const { depth, width, height, hasAlpha } = metadata
+async function paint(edit: PictureEdit, painting: Painting, metadata: PictureMetadata): Promise<Sharp> {
+  const { input, depth, width, height, hasAlpha } = metadata
   const isDeep = depth === 'ushort' && width * height <= MOST_DEEP_PIXELS
   const { inverse, colorSteps, sharpening, cover } = painting
   const { crop } = edit
@@ -148,9 +143,9 @@ async function paint(
   try {
     const conversion = isDeep && !keepsNumbers(painting, metadata) ? findConversion(metadata) : null
     const ignoreIcc = keepsNumbers(painting, metadata) || conversion instanceof Uint16Array
-    const picture = openPicture(sourcePath, { failOn: 'error', ignoreIcc })
+    const picture = openPicture(input, { failOn: 'error', ignoreIcc })
     const isReady = ignoreIcc || conversion
-    const upright = placeUpright(isReady ? picture : correctColors(picture, metadata), edit)
+    const upright = placeUpright(isReady ? picture : correctColors(picture, metadata), edit, metadata)
     const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop), isDeep))
     const colorTable = colorSteps.length > 0 ? makeColorTable(colorSteps) : null
     const source = await reading
@@ -180,10 +175,9 @@ function findConversion({ space, icc }: Metadata): Conversion | null {
 }
 
 /** Mirrors come before turns, in whatever order they are asked for. */
-function placeUpright(image: Sharp, { transform }: PictureEdit): Sharp {
+function placeUpright(image: Sharp, { transform }: PictureEdit, metadata: Metadata): Sharp {
   const { flipHorizontal, flipVertical, rotation } = transform
-  return image
-    .autoOrient()
+  return turnUpright(image, metadata)
     .flop(flipHorizontal)
     .flip(flipVertical)
     .rotate(countQuarterTurns(rotation) * 90)

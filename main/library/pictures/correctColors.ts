@@ -13,8 +13,9 @@ export function correctColors(picture: Sharp, colors: Colors): Sharp {
 
 /** Whether its cards would have other colours without that. */
 export async function hasCorrectedColors(sourcePath: string): Promise<boolean> {
-  const { space, gamma } = findCorrection(await inspectPicture(sourcePath))
-  return Boolean(space || gamma)
+  const metadata = await inspectPicture(sourcePath)
+  const { space, gamma } = findCorrection(metadata)
+  return Boolean(space || gamma || metadata.input !== sourcePath)
 }
 
 function findCorrection({ space, hasProfile, pngColors }: Colors) {

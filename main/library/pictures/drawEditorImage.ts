@@ -3,6 +3,7 @@ import { correctColors } from './correctColors'
 import { openPicture } from './openPicture'
 import { inspectPicture } from './readMetadata'
 import { requireRoom } from './requireRoom'
+import { turnUpright } from './turnUpright'
 
 /** Draws a picture as an upright PNG in its full size. */
 export async function drawEditorImage(sourcePath: string, pngPath: string): Promise<void> {
@@ -10,8 +11,8 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
   const metadata = await inspectPicture(sourcePath)
   if (metadata.format === 'svg') throw new Error('A drawing has no pixels to edit')
   // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
-  const picture = openPicture(sourcePath, { failOn: 'error', limitInputPixels: true })
-  await writeFile(pngPath, await correctColors(picture, metadata).autoOrient().png().toBuffer())
+  const picture = openPicture(metadata.input, { failOn: 'error', limitInputPixels: true })
+  await writeFile(pngPath, await turnUpright(correctColors(picture, metadata), metadata).png().toBuffer())
 }
 
 /** Whether pages show a JPEG or WebP as it is: they take CMYK for other colours, and never turn a WebP. */

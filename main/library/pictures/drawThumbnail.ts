@@ -10,6 +10,7 @@ import { MAX_WHOLE_PIXELS, openPicture } from './openPicture'
 import { isPsdPath, renderPsdThumbnail } from './photoshopPicture'
 import { inspectPicture } from './readMetadata'
 import { NeedsRoom, requireRoom } from './requireRoom'
+import { turnUpright } from './turnUpright'
 import { withinMemory } from './withinMemory'
 import { withNamedPictures } from './withNamedPictures'
 import { writeWebp } from './writeWebp'
@@ -66,14 +67,18 @@ export async function drawPicture(
     const fits = shown.width * shown.height <= LARGE_PICTURE_PIXELS
     const opened =
       isHeavy && fits ? await drawOnce(source, metadata.options) : openPicture(source, metadata.options)
-    const picture = correctColors(opened, metadata)
-      .autoOrient()
-      .resize({ width: size, height: size, fit: 'inside', withoutEnlargement: !isDrawing })
+    const upright = turnUpright(correctColors(opened, metadata), metadata)
+    const picture = upright.resize({
+      width: size,
+      height: size,
+      fit: 'inside',
+      withoutEnlargement: !isDrawing,
+    })
     return writeWebp(picture, webpPath, quality)
   }
   if (isDrawing) {
     await withinMemory(() => (typeof input === 'string' ? withNamedPictures(input, draw) : draw(input)))
-  } else await draw(input)
+  } else await draw(metadata.input)
   return shown
 }
 

@@ -31,11 +31,16 @@ afterEach(() => {
 
 it('hashes every kind of picture, tells its size and draws its thumbnail upright', async () => {
   const jpeg = await paint(2000, 1000).jpeg().toBuffer()
+  const turned = await sharp(jpeg).withMetadata({ orientation: 6 }).toBuffer()
+  // By a number of 32 bits, of which pages take no notice.
+  const written = Buffer.from(turned)
+  written[turned.indexOf('\x12\x01\x03\0', 0, 'latin1') + 2] = 4
   const preview = { width: 1600, height: 1200, jpeg: await paint(1600, 1200).jpeg().toBuffer() }
   const cases: [name: string, bytes: Buffer, size: string, thumbnail: string][] = [
     ['small.png', await paint(100, 50).png().toBuffer(), '100x50', '100x50'],
     ['wide.webp', await paint(4000, 1000).webp().toBuffer(), '4000x1000', '512x128'],
-    ['turned.jpg', await sharp(jpeg).withMetadata({ orientation: 6 }).toBuffer(), '1000x2000', '256x512'],
+    ['turned.jpg', turned, '1000x2000', '256x512'],
+    ['turned for nobody.jpg', written, '2000x1000', '512x256'],
     ['cut off.jpg', jpeg.subarray(0, jpeg.length / 2), '2000x1000', '512x256'],
     ['really a gif.png', await paint(600, 600).gif().toBuffer(), '600x600', '512x512'],
     [

@@ -3,7 +3,9 @@ import { openFile, readWholeFile } from '../openFile'
 import type { ImageMetadata } from './imageDimensions'
 import { drawingSize, openPicture } from './openPicture'
 import { type PngColors, type ReadBytes, readPngColors } from './readPngColors'
+import { repairProfile } from './repairProfile'
 import { requireRoom } from './requireRoom'
+import { readOrientation } from './turnUpright'
 import { withinMemory } from './withinMemory'
 
 /** Even to tell its size, a drawing needs a hundred times the memory of its file. */
@@ -25,6 +27,8 @@ export async function readMetadata(input: string | Uint8Array): Promise<ImageMet
 }
 
 export interface PictureMetadata extends Metadata {
+  /** What is to be opened: the picture, or its bytes with colours that the image library understands. */
+  readonly input: string | Buffer
   /** Of them the image library knows nothing. */
   readonly pngColors?: PngColors | null
   /** How a drawing has to be opened. */
@@ -34,15 +38,21 @@ export interface PictureMetadata extends Metadata {
 /** Looks at a picture before it is decoded; fails for one that can't hold what it declares. */
 export async function inspectPicture(input: string | Buffer): Promise<PictureMetadata> {
   const { pngColors, isDrawing } = await checkContent(input)
-  if (!isDrawing) return { ...(await openPicture(input).metadata()), pngColors }
+  if (!isDrawing) {
+    const metadata = await openPicture(input).metadata()
+    const isRefused = pngColors?.profile && !metadata.hasProfile
+    const repaired = isRefused ? await repairProfile(input, pngColors.profile) : null
+    if (repaired) return inspectPicture(repaired)
+    return { ...metadata, input, orientation: readOrientation(metadata), pngColors }
+  }
   // By its path, a drawing would load whatever it names.
   const bytes = typeof input === 'string' ? await readWholeFile(input) : input
   // Within the library's limits, none may hold a photo of ten megabytes. Without them, entities could have no end.
   const options = { unlimited: !bytes.includes('<!ENTITY') }
   const metadata = await withinMemory(() => openPicture(bytes, options).metadata())
-  if (metadata.format !== 'svg') return metadata
+  if (metadata.format !== 'svg') return { ...metadata, input }
   const [width, height] = [drawingSize(metadata.width), drawingSize(metadata.height)]
-  return { ...metadata, width, height, options }
+  return { ...metadata, input, width, height, options }
 }
 
 interface FoundContent {

@@ -1,5 +1,12 @@
-/** What a PNG without a profile tells of its colours. */
+export interface PlaceInFile {
+  readonly start: number
+  readonly end: number
+}
+
+/** What a PNG tells of its colours. */
 export interface PngColors {
+  /** Of the chunk with its profile, beside which nothing else counts. */
+  readonly profile?: PlaceInFile
   /** The power that brings its numbers into those of other pictures, where it differs from 1 by more than one sees. */
   readonly gamma: number | null
   /** As they lie in the file, for a copy with the same numbers. */
@@ -24,9 +31,12 @@ export async function readPngColors(read: ReadBytes): Promise<PngColors | null> 
   for (let place = SIGNATURE.length; ; ) {
     const head = await read(place, 8)
     const name = head.toString('latin1', 4)
-    if (head.length < 8 || name === 'iCCP') return null
-    if (name === 'IDAT') break
+    if (head.length < 8) return null
     const length = head.readUInt32BE()
+    if (name === 'iCCP') {
+      return { profile: { start: place, end: place + length + 12 }, gamma: null, chunks: [] }
+    }
+    if (name === 'IDAT') break
     if (COLOR_CHUNKS.includes(name) && length <= MAX_BYTES) found.set(name, await read(place, length + 12))
     place += length + 12
   }

@@ -2,6 +2,7 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { AT_ONCE } from '../openFile'
 import { type ImageDimensions, imageDimensions } from './imageDimensions'
 import { readTiff } from './readTiff'
+import { ORIENTATION } from './turnUpright'
 
 /** The small copy that a camera has put into its photo, with the size in which the photo is shown. */
 export interface Stamp extends ImageDimensions {
@@ -25,7 +26,6 @@ const [FIRST_FRAME, LAST_FRAME] = [0xffc0, 0xffcf]
 /** Their markers lie among those of the frames. */
 const TABLES = [0xffc4, 0xffc8, 0xffcc]
 
-const ORIENTATION = 0x0112
 const STAMP_START = 0x0201
 const STAMP_LENGTH = 0x0202
 
@@ -50,7 +50,7 @@ function readStart(path: string): Buffer {
 
 function findStamp(photo: Buffer): Stamp | null {
   const { size, exif } = readHead(photo)
-  const { read32, readNumber, readDirectory } = readTiff(exif)
+  const { isShort, read32, readNumber, readDirectory } = readTiff(exif)
   const main = readDirectory(read32(4))
   const { values } = readDirectory(read32(main.next))
   const start = readNumber(values.get(STAMP_START))
@@ -62,7 +62,8 @@ function findStamp(photo: Buffer): Stamp | null {
     end <= exif.length &&
     Math.max(stamp.size.width, stamp.size.height) <= LONGEST_SIDE &&
     (isBarred || Math.abs(shape - 1) <= MOST_DIFFERENCE)
-  const orientation = main.values.has(ORIENTATION) ? readNumber(main.values.get(ORIENTATION)) : 1
+  const turn = main.values.get(ORIENTATION)
+  const orientation = turn !== undefined && isShort(turn) ? readNumber(turn) : 1
   const shown = imageDimensions({ ...size, orientation })
   if (!isTrusted || !shown) return null
   const jpeg = Buffer.concat([photo.subarray(0, 2), describeTurn(orientation), ...stamp.others])

@@ -1,0 +1,31 @@
+import { deflateSync, inflateSync } from 'node:zlib'
+import { readWholeFile } from '../openFile'
+import { makePngChunk } from './makePngChunk'
+import type { PlaceInFile } from './readPngColors'
+
+/** Where a profile tells by which of four rules its colours are brought into others. */
+const RULE = 64
+const RULES = 4
+const MAX_PROFILE_BYTES = 32_000_000
+
+/**
+ * The bytes of a PNG with a profile that the image library takes. It refuses those in which Photoshop has written the
+ * rule the wrong way round, though pages use them. Null where something else is wrong.
+ */
+export async function repairProfile(
+  input: string | Buffer,
+  { start, end }: PlaceInFile,
+): Promise<Buffer | null> {
+  const picture = typeof input === 'string' ? await readWholeFile(input) : input
+  const data = picture.subarray(start + 8, end - 4)
+  const head = data.subarray(0, data.indexOf(0) + 2)
+  try {
+    const profile = inflateSync(data.subarray(head.length), { maxOutputLength: MAX_PROFILE_BYTES })
+    if (profile.readUInt32BE(RULE) < RULES) return null
+    profile.writeUInt32BE(0, RULE)
+    const chunk = makePngChunk('iCCP', Buffer.concat([head, deflateSync(profile)]))
+    return Buffer.concat([picture.subarray(0, start), chunk, picture.subarray(end)])
+  } catch {
+    return null
+  }
+}
