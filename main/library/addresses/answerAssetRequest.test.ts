@@ -53,9 +53,9 @@ it('answers each variant of each kind with the right file, type and life', async
     'photo.jpg': await sharp(await paint(60, 40))
       .jpeg()
       .toBuffer(),
-    // Of inks that it doesn't name.
     'print.jpg': await sharp(await paint(60, 40))
       .toColourspace('cmyk')
+      .withIccProfile('cmyk')
       .jpeg()
       .toBuffer(),
     'clip.mp4': 'video',

@@ -20,7 +20,7 @@ import {
   getThumbnailPath,
   type ThumbnailSource,
 } from '../pictures/ensureProjectThumbnail'
-import { hasBareInks } from '../pictures/hasBareInks'
+import { hasInks } from '../pictures/hasInks'
 import { isPsdPath } from '../pictures/photoshopPicture'
 import { resolveEditorImage } from '../pictures/resolveEditorImage'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
@@ -111,7 +111,7 @@ async function resolveVariant(
 ): Promise<AssetFileAnswer> {
   const { path, mimeType, contentHash, sourceRelativePath } = content
   const isAskedWhole = variant === 'original' && mimeType === PROJECT_ASSET_MIME_TYPES['.jpg']
-  if (variant === 'editor' || (isAskedWhole && contentHash && (await hasBareInks(path)))) {
+  if (variant === 'editor' || (isAskedWhole && contentHash && (await hasInks(path)))) {
     if (!contentHash) throw new Error('Missing editor image content hash')
     const image = await resolveEditorImage(path, mimeType, contentHash, sources.thumbnailCacheRoot, content)
     return { ...image, headers: LONG_LIVED }
