@@ -2,6 +2,7 @@ import { type PointerEvent, useEffect, useLayoutEffect, useMemo, useRef } from '
 import type { CanvasEdge } from '../../canvascore/model/canvasEdge'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { type DrawingTheme, useDrawingTheme } from '../../shell/theme/useDrawingTheme'
@@ -57,9 +58,10 @@ function Minimap({
   const canvas = useRef<HTMLCanvasElement>(null)
   const camera = useRef<HTMLDivElement>(null)
 
-  useEffect(() => {
-    if (canvas.current) drawMap(canvas.current, elements, edges, geometry, theme)
-  }, [elements, edges, geometry, theme])
+  useEffect(
+    () => keepPainted(canvas.current, (canvas) => drawMap(canvas, elements, edges, geometry, theme)),
+    [elements, edges, geometry, theme],
+  )
 
   useLayoutEffect(() => {
     const place = ({ live, size }: CanvasCamera) => {

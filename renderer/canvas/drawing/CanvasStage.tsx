@@ -1,5 +1,5 @@
 import type { Layer as LayerNode } from 'konva/lib/Layer'
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Layer, Stage } from 'react-konva/lib/ReactKonvaCore'
 import type { CanvasElement } from '../../canvascore/model/canvasElement'
 import type { CanvasGroupKey } from '../../canvascore/organize/sortPreference'
@@ -70,7 +70,14 @@ export function CanvasStage(props: CanvasStageProps) {
   useCanvasKeys(!isCovered)
 
   useLayoutEffect(() => setCanvasSize(size), [size])
-  useLayoutEffect(() => (layer.current ? followCamera(layer.current) : undefined), [])
+  // With the graphics process goes all that has been drawn, also what is kept to be drawn again: the board begins anew.
+  const [losses, setLosses] = useState(0)
+  useLayoutEffect(() => {
+    if (!layer.current) return
+    const canvas = layer.current.getNativeCanvasElement()
+    canvas.addEventListener('contextrestored', () => setLosses(losses + 1))
+    return followCamera(layer.current)
+  }, [losses])
   useLayoutEffect(() => (area.current ? followGestures(area.current) : undefined), [])
   useLayoutEffect(() => {
     if (area.current) connectInteraction({ ...props, area: area.current })
@@ -88,6 +95,7 @@ export function CanvasStage(props: CanvasStageProps) {
       data-part={hoveredPart}
     >
       <Stage
+        key={losses}
         {...size}
         onMouseDown={handleStagePointerDown}
         onMouseUp={handleStagePointerUp}

@@ -8,7 +8,7 @@ import { CANVAS_NODE_CORNER_RADIUS, drawFileBadge } from './elementBadges'
 export interface PictureLook {
   /** Tells contents apart: the same one can come as several pictures, of different sizes. */
   readonly content: string
-  readonly picture: ImageBitmap | HTMLCanvasElement
+  readonly picture: ImageBitmap
   /** The part of the picture that is seen, in its own pixels. */
   readonly crop: Box
   readonly width: number
@@ -91,7 +91,7 @@ export class FittedPicture {
   fit(pixels: number): void {
     const look = this.wanted
     this.wanted = undefined
-    surface ??= new OffscreenCanvas(1, 1).getContext('2d')
+    if (!surface || surface.isContextLost()) surface = new OffscreenCanvas(1, 1).getContext('2d')
     // A picture without a size has been freed since.
     if (!look || !surface || look.picture.width === 0) return
     const width = toPixels(look.width, pixels)

@@ -1,11 +1,11 @@
 import type { PreviewSource } from '../previews/PreviewSource'
-import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../previews/previewCard'
+import { createPreviewCanvas } from '../previews/previewCard'
 import { loadSpinePreviewScene } from './loadSpinePreviewScene'
 
 /** A figure as it stands before it moves. */
-export async function drawFigure(source: PreviewSource): Promise<ImageBitmap> {
+export async function drawFigure(source: PreviewSource): Promise<HTMLCanvasElement> {
   const scene = await loadSpinePreviewScene(source)
-  const canvas = new OffscreenCanvas(NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT)
+  const canvas = createPreviewCanvas()
   scene.draw(canvas, { zoom: 1, pan: { x: 0, y: 0 }, ratio: 1 })
-  return canvas.transferToImageBitmap()
+  return canvas
 }

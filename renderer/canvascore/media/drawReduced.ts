@@ -10,7 +10,8 @@ export function drawReduced(source: CanvasImageSource, { width, height }: ImageS
     Math.max(1, Math.round(width * scale)),
     Math.max(1, Math.round(height * scale)),
   )
-  const context = canvas.getContext('2d')
+  // What the graphics process holds is lost with it.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('No drawing surface')
   context.imageSmoothingQuality = 'high'
   context.drawImage(source, 0, 0, canvas.width, canvas.height)

@@ -1,10 +1,12 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { t } from '../../shell/language/t'
 import { releaseMedia } from '../media/loadVideoFrame'
+import type { Picture } from '../media/pictureCaches'
 import {
   createPreviewCanvas,
   drawCanvasBackground,
   drawPreviewHeader,
+  noteWords,
   SMALL_FONT,
   whiteInk,
 } from './previewCard'
@@ -14,8 +16,11 @@ const PREVIEW_TIMEOUT_MS = 2500
 const BARS = 34
 
 /** How long a sound is, and a wave that tells one file from another. */
-export async function renderAudioPreview(address: string): Promise<HTMLCanvasElement> {
-  return drawAudioPreview(address, await loadAudioDuration(address))
+export async function renderAudioPreview(address: string): Promise<Picture> {
+  const card = drawAudioPreview(address, await loadAudioDuration(address))
+  const picture = await createImageBitmap(card)
+  noteWords(picture)
+  return picture
 }
 
 /** Seconds, or 0 when the file doesn't tell in time. */

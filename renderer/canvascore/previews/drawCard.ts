@@ -1,6 +1,6 @@
 import type { CanvasImageElement } from '../model/canvasElement'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
-import { type DocumentShape, getDocumentShape, hasWords } from './previewCard'
+import { createPreviewCanvas, type DocumentShape, getDocumentShape, hasWords } from './previewCard'
 
 /** What a cell is told of a file: no more than its reader asks for. */
 export interface CardOrder {
@@ -44,16 +44,23 @@ window.requestAnimationFrame = (step) => {
   return steps.push(step)
 }
 
+/** Loses its picture when other canvases do, and says so. */
+const witness = createPreviewCanvas(1, 1)
+let hasLost = false
+witness.addEventListener('contextlost', () => {
+  hasLost = true
+})
+
 /** Runs in a cell. */
-export async function drawCard({
-  kind,
-  element,
-  address,
-}: CardOrder): Promise<DrawnCard | CanvasNodePreviewKind | null> {
+export async function drawCard(order: CardOrder): Promise<DrawnCard | CanvasNodePreviewKind | null> {
+  const { kind, element, address } = order
+  hasLost = false
   const draw = await drawings[kind]?.()
   const drawn = (await draw?.(element, address)) ?? null
   if (drawn === null || typeof drawn === 'string') return drawn
   if (drawn instanceof ImageBitmap) return { picture: drawn, hasWords: false }
   const picture = await createImageBitmap(drawn)
+  // The graphics process has ended meanwhile, and with it a part of the card.
+  if (hasLost) return drawCard(order)
   return { picture, hasWords: hasWords(drawn), shape: getDocumentShape(drawn) }
 }

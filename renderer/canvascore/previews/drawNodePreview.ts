@@ -2,13 +2,14 @@ import { getFigureCompanions } from '../../../contracts/assets/companions'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { CellFailure } from '../../shell/cells/Cell'
 import { runInCell } from '../../shell/cells/runInCell'
+import type { Picture } from '../media/pictureCaches'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { isOrdinal, isPositive, isRecordOf } from '../model/recordTests'
 import { toCellElement } from './cellElement'
 import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
-import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, setDocumentShape, toCanvas } from './previewCard'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, noteWords, setDocumentShape } from './previewCard'
 import { isRefused, rememberRefusal } from './refusedFiles'
 
 /** Of a card's picture, with some room. */
@@ -25,7 +26,7 @@ export async function drawNodePreview(
   element: CanvasImageElement,
   address: string,
   signal: AbortSignal,
-): Promise<HTMLCanvasElement | null> {
+): Promise<Picture | null> {
   // The engine plays sounds in a process of its own already.
   if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
   if (isRefused(address)) return null
@@ -47,7 +48,7 @@ export async function drawInCell(
   address: string,
   mostWork: number,
   signal: AbortSignal,
-): Promise<HTMLCanvasElement | FoundKind | null> {
+): Promise<Picture | FoundKind | null> {
   const input: CardOrder = { kind, element: toCellElement(element), address }
   const companions = getFigureCompanions(element.asset.sourceRelativePath ?? '')
   const order = { program: 'drawCard', input, address, companions, mostWork }
@@ -55,7 +56,7 @@ export async function drawInCell(
 }
 
 /** What a cell answers may be a stranger's: a picture fit for a card, or the figure that a text has turned out to be. */
-function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): HTMLCanvasElement | FoundKind | null {
+function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): Picture | FoundKind | null {
   if (kind === 'text' && (answer === 'spine' || answer === 'dragonbones')) return answer
   const { picture, hasWords, shape } = (answer ?? {}) as Partial<DrawnCard>
   if (!(picture instanceof ImageBitmap)) return null
@@ -63,8 +64,8 @@ function readDrawn(kind: CanvasNodePreviewKind, answer: unknown): HTMLCanvasElem
     picture.close()
     return null
   }
-  const canvas = toCanvas(picture, hasWords === true)
+  if (hasWords === true) noteWords(picture)
   const isShape = isRecordOf(shape, { pageCount: isOrdinal, ratio: isPositive })
-  if (shape && isShape) setDocumentShape(canvas, shape)
-  return canvas
+  if (shape && isShape) setDocumentShape(picture, shape)
+  return picture
 }

@@ -1,9 +1,11 @@
+import type { Picture } from '../media/pictureCaches'
+
 /** Draws a picture, or answers null for a file that has none. Whoever gets the signal may stop. */
-export type LoadPreview = (signal: AbortSignal) => Promise<HTMLCanvasElement | null>
+export type LoadPreview = (signal: AbortSignal) => Promise<Picture | null>
 
 export interface PreviewSubscription {
   /** Never fails: a file that cannot be drawn has no picture. */
-  readonly promise: Promise<HTMLCanvasElement | null>
+  readonly promise: Promise<Picture | null>
   /** Only the first call counts. */
   release(): void
 }
@@ -11,8 +13,8 @@ export interface PreviewSubscription {
 interface PreviewJob {
   readonly key: string
   readonly load: LoadPreview
-  readonly promise: Promise<HTMLCanvasElement | null>
-  readonly resolve: (picture: HTMLCanvasElement | null) => void
+  readonly promise: Promise<Picture | null>
+  readonly resolve: (picture: Picture | null) => void
   state: 'waiting' | 'running' | 'ended'
   consumers: number
 }
@@ -24,7 +26,7 @@ const MAX_CONCURRENT_NODE_PREVIEWS = 2
 const LONGEST_DRAWING = 30_000
 
 /** The pictures used last, the newest at the end. Everybody shows the same one, so nobody draws into it. */
-const previewCache = new Map<string, HTMLCanvasElement>()
+const previewCache = new Map<string, Picture>()
 const previewQueue: PreviewJob[] = []
 /** All jobs that wait or run. */
 const previewJobs = new Map<string, PreviewJob>()
@@ -32,13 +34,13 @@ const previewJobs = new Map<string, PreviewJob>()
 const refused = new Set<() => void>()
 let activePreviewCount = 0
 
-export function getCachedPreview(key: string): HTMLCanvasElement | undefined {
+export function getCachedPreview(key: string): Picture | undefined {
   const picture = previewCache.get(key)
   if (picture) cachePreview(key, picture)
   return picture
 }
 
-function cachePreview(key: string, picture: HTMLCanvasElement): void {
+function cachePreview(key: string, picture: Picture): void {
   previewCache.delete(key)
   previewCache.set(key, picture)
   const [oldest] = previewCache.keys()
@@ -56,7 +58,7 @@ export function requestPreview(key: string, load: LoadPreview): PreviewSubscript
   }
   if (previewQueue.length >= NODE_PREVIEW_QUEUE_MAX_ENTRIES) return undefined
   let resolve: PreviewJob['resolve'] = () => {}
-  const promise = new Promise<HTMLCanvasElement | null>((settle) => {
+  const promise = new Promise<Picture | null>((settle) => {
     resolve = settle
   })
   const job: PreviewJob = { key, load, promise, resolve, state: 'waiting', consumers: 1 }
@@ -112,14 +114,14 @@ function pumpPreviewQueue(): void {
   }
 }
 
-function end(job: PreviewJob, picture: HTMLCanvasElement | null): void {
+function end(job: PreviewJob, picture: Picture | null): void {
   job.state = 'ended'
   previewJobs.delete(job.key)
   job.resolve(picture)
   pumpPreviewQueue()
 }
 
-async function draw({ load }: PreviewJob): Promise<HTMLCanvasElement | null> {
+async function draw({ load }: PreviewJob): Promise<Picture | null> {
   const drawing = new AbortController()
   const tooLong = new Promise<null>((resolve) => {
     drawing.signal.addEventListener('abort', () => resolve(null))

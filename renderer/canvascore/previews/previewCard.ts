@@ -4,11 +4,18 @@ export const NODE_PREVIEW_HEIGHT = 440
 const SYSTEM_FONT = 'system-ui, -apple-system, "Segoe UI", sans-serif'
 export const SMALL_FONT = `15px ${SYSTEM_FONT}`
 
-const cardsWithWords = new WeakSet<HTMLCanvasElement>()
+/** A canvas while it is drawn, and a picture from then on, which doesn't go with the graphics process. */
+type Drawing = HTMLCanvasElement | ImageBitmap
+
+const cardsWithWords = new WeakSet<Drawing>()
 
 /** Whether a drawing is a card that is read from its upper left corner, and no picture. */
-export function hasWords(drawing: HTMLCanvasElement): boolean {
+export function hasWords(drawing: Drawing): boolean {
   return cardsWithWords.has(drawing)
+}
+
+export function noteWords(drawing: Drawing): void {
+  cardsWithWords.add(drawing)
 }
 
 /** What the preview has to know of a document to lay out its pages. */
@@ -18,14 +25,14 @@ export interface DocumentShape {
   readonly ratio: number
 }
 
-const documentShapes = new WeakMap<HTMLCanvasElement, DocumentShape>()
+const documentShapes = new WeakMap<Drawing, DocumentShape>()
 
 /** Of a document whose first page this is. */
-export function getDocumentShape(drawing: HTMLCanvasElement): DocumentShape | undefined {
+export function getDocumentShape(drawing: Drawing): DocumentShape | undefined {
   return documentShapes.get(drawing)
 }
 
-export function setDocumentShape(drawing: HTMLCanvasElement, shape: DocumentShape): void {
+export function setDocumentShape(drawing: Drawing, shape: DocumentShape): void {
   documentShapes.set(drawing, shape)
 }
 
@@ -36,15 +43,8 @@ export function createPreviewCanvas(
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
-  return canvas
-}
-
-/** What was drawn in a cell, for everybody to copy from. */
-export function toCanvas(picture: ImageBitmap, isCardWithWords: boolean): HTMLCanvasElement {
-  const canvas = createPreviewCanvas(picture.width, picture.height)
-  if (isCardWithWords) cardsWithWords.add(canvas)
-  canvas.getContext('2d')?.drawImage(picture, 0, 0)
-  picture.close()
+  // It is copied next, and no copy may stay in the graphics process.
+  canvas.getContext('2d', { willReadFrequently: true })
   return canvas
 }
 
@@ -64,7 +64,7 @@ export function drawPreviewHeader(
   label: string,
   color = whiteInk(0.78),
 ): void {
-  cardsWithWords.add(context.canvas)
+  noteWords(context.canvas)
   context.fillStyle = whiteInk(0.07)
   context.fillRect(0, 0, context.canvas.width, 52)
   context.fillStyle = color

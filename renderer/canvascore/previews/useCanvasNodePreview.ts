@@ -3,6 +3,7 @@ import { readAssetAddress } from '../../../contracts/assets/assetAddress'
 import { namesCompanions } from '../../../contracts/assets/companions'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { createStore, useStore } from '../../shell/store/createStore'
+import type { Picture } from '../media/pictureCaches'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from '../organize/fileKinds'
 import { drawNodePreview } from './drawNodePreview'
@@ -23,10 +24,7 @@ export function forgetPreviewsWithCompanions(projectId: string): void {
  * The drawn picture of a file that is neither a picture nor a film, or null while there is none. It is shared: copy
  * from it, and never draw into it. While not enabled, nothing is drawn, but what has been drawn before is shown.
  */
-export function useCanvasNodePreview(
-  element: CanvasImageElement,
-  enabled: boolean,
-): HTMLCanvasElement | null {
+export function useCanvasNodePreview(element: CanvasImageElement, enabled: boolean): Picture | null {
   const kind = getCanvasNodePreviewKind(element)
   const source = kind === 'none' ? '' : getPreviewSource(element)
   const projectId = readAssetAddress(source)?.projectId ?? ''
@@ -34,14 +32,14 @@ export function useCanvasNodePreview(
   const language = useAppLanguage()
   const words = WORDLESS_KINDS.has(kind) ? 'none' : language
   const key = source && `${previewKey(kind, source, element, revision)}:${words}`
-  const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as HTMLCanvasElement | null })
+  const [drawn, setDrawn] = useState({ elementId: '', key: '', picture: null as Picture | null })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the file's picture is another one.
   useEffect(() => {
     if (!key) return
     let isWanted = true
     let release = () => {}
-    const show = (picture: HTMLCanvasElement | null) => {
+    const show = (picture: Picture | null) => {
       if (isWanted) setDrawn({ elementId: element.id, key, picture })
     }
     const ask = () => {

@@ -60,7 +60,8 @@ export class PartPicture {
 }
 
 function getContext(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
-  const context = canvas.getContext('2d')
+  // What the graphics process holds is lost with it.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('The page can draw no more pictures.')
   return context
 }

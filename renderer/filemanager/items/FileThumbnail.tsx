@@ -22,6 +22,7 @@ import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePre
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 import { ImageOff } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
@@ -74,10 +75,7 @@ function DrawnThumbnail(props: FileThumbnailProps) {
   return <Thumbnail {...props} drawing={drawing} />
 }
 
-function Thumbnail({
-  drawing,
-  ...props
-}: FileThumbnailProps & { readonly drawing: HTMLCanvasElement | null }) {
+function Thumbnail({ drawing, ...props }: FileThumbnailProps & { readonly drawing: LoadedPicture | null }) {
   const { element, layoutMode, frameHeight, compact, isActive } = props
   useAppLanguage()
   const isVideo = isVideoFile(getAssetKindSource(element))
@@ -112,13 +110,13 @@ function Thumbnail({
 }
 
 /** Most pages are a little narrower than the frame of all PDF files, and would leave a line free on each side. */
-function hasNearlyShapeOfFrame({ width, height }: HTMLCanvasElement, element: CanvasImageElement): boolean {
+function hasNearlyShapeOfFrame({ width, height }: LoadedPicture, element: CanvasImageElement): boolean {
   const frameRatio = getCanvasLayoutAspectRatio(getAssetKindSource(element)) ?? 1
   return Math.abs(width / height / frameRatio - 1) < 0.03
 }
 
 /** A square shows where one begins to read: the words of a card, or the head of a page. */
-function isRead(drawing: HTMLCanvasElement): boolean {
+function isRead(drawing: LoadedPicture): boolean {
   return hasWords(drawing) || drawing.height > drawing.width
 }
 
@@ -205,7 +203,7 @@ function VideoFrame({ element, layoutMode, frameHeight, onAspectRatioChange }: F
 }
 
 interface PaintingProps {
-  readonly picture: LoadedPicture | HTMLCanvasElement
+  readonly picture: LoadedPicture
   readonly isPlaceholder?: boolean
   readonly frameHeight: number | undefined
 }
@@ -218,13 +216,15 @@ function Painting({ picture, isPlaceholder, frameHeight = COMPACT_HEIGHT }: Pain
   const halves = Math.floor(Math.log2(height / (frameHeight * devicePixelRatio)))
   const scale = 2 ** -Math.max(0, halves)
   useLayoutEffect(() => {
-    const target = canvas.current
-    const context = target?.getContext('2d')
-    if (!target || !context) return
-    target.width = Math.max(1, Math.round(width * scale))
-    target.height = Math.max(1, Math.round(height * scale))
-    context.imageSmoothingQuality = 'high'
-    context.drawImage(picture, 0, 0, target.width, target.height)
+    const paint = (target: HTMLCanvasElement) => {
+      target.width = Math.max(1, Math.round(width * scale))
+      target.height = Math.max(1, Math.round(height * scale))
+      const context = target.getContext('2d')
+      if (!context) return
+      context.imageSmoothingQuality = 'high'
+      context.drawImage(picture, 0, 0, target.width, target.height)
+    }
+    return keepPainted(canvas.current, paint)
   }, [picture, width, height, scale])
   return (
     <canvas

@@ -82,6 +82,7 @@ function playInk(canvas: HTMLCanvasElement, paletteIndex: number): () => void {
   for (const event of ['pointerenter', 'pointerleave', 'focusin', 'focusout']) {
     card?.addEventListener(event, update, { signal })
   }
+  canvas.addEventListener('contextrestored', drawStill, { signal })
   document.addEventListener('visibilitychange', update, { signal })
   stillness.addEventListener('change', update, { signal })
   return () => {

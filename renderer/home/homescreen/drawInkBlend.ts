@@ -8,11 +8,11 @@ interface InkPress {
 const CORNERS = new Float32Array([-1, -1, 1, -1, -1, 1, -1, 1, 1, -1, 1, 1])
 
 /** The browser keeps few drawing contexts, so one draws for all cards. */
-let press: InkPress | null | undefined
+let press: InkPress | null = null
 
 /** Draws one moment of the art into a card's canvas. Answers false where the system can't. */
 export function drawInkBlend(target: HTMLCanvasElement, paletteIndex: number, time: number): boolean {
-  if (press === undefined) press = createPress()
+  press ??= createPress()
   const context = press && target.getContext('2d')
   const palette = SPECTRA_PALETTES[paletteIndex % SPECTRA_PALETTES.length]
   if (!press || !context || !palette) return false
@@ -32,7 +32,7 @@ function createPress(): InkPress | null {
   })
   if (!gl) return null
   canvas.addEventListener('webglcontextlost', () => {
-    press = undefined
+    press = null
   })
   try {
     const program = buildProgram(gl)

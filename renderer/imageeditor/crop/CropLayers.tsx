@@ -22,6 +22,7 @@ import {
   type SharpeningFilter,
 } from '../../../contracts/imageedit/previewFilter'
 import type { MessageKey } from '../../../contracts/language/english'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { joinWords } from '../../shell/language/joinWords'
 import { t } from '../../shell/language/t'
 import { formatDimensions } from '../editorTexts'
@@ -99,16 +100,19 @@ export function SmallCopy({ picture, filter, levels, blur, opacity, isSoft = fal
   const content = JSON.stringify(levels)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the filter draws these levels.
   useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d')
-    if (!context) return
-    context.clearRect(0, 0, width + 2 * margin, height + 2 * margin)
-    const colors = filter === 'none' ? '' : filter
-    // The sharp copy beneath fills the edges, where the blur fades.
-    const blurring = `blur(${blur * size}px)`
-    for (const step of isSoft ? [blurring] : ['', blurring]) {
-      context.filter = `${colors} ${step}`.trim() || 'none'
-      context.drawImage(picture, margin, margin, width, height)
+    const paint = (canvas: HTMLCanvasElement) => {
+      const context = canvas.getContext('2d')
+      if (!context) return
+      context.clearRect(0, 0, width + 2 * margin, height + 2 * margin)
+      const colors = filter === 'none' ? '' : filter
+      // The sharp copy beneath fills the edges, where the blur fades.
+      const blurring = `blur(${blur * size}px)`
+      for (const step of isSoft ? [blurring] : ['', blurring]) {
+        context.filter = `${colors} ${step}`.trim() || 'none'
+        context.drawImage(picture, margin, margin, width, height)
+      }
     }
+    return keepPainted(canvas.current, paint)
   }, [picture, filter, content, blur, size, width, height, margin, isSoft])
   const [across, along] = [(margin / width) * 100, (margin / height) * 100]
   return (

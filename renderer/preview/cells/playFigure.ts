@@ -43,6 +43,7 @@ export async function playFigure(
     if (!frame) frame = requestAnimationFrame(draw)
   }
   new ResizeObserver(askForFrame).observe(canvas)
+  canvas.addEventListener('contextrestored', askForFrame)
   previewStore.subscribe(askForFrame)
   return {
     animationNames: scene.animationNames,

@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { drawInCell } from '../../canvascore/previews/drawNodePreview'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
@@ -11,7 +12,8 @@ import './DragonBonesRenderer.css'
 /** The card of a figure that can't be played. */
 export function DragonBonesRenderer(props: ContentRendererProps) {
   const { src, isShown } = props
-  const place = useRef<HTMLDivElement>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const [card, setCard] = useState<ImageBitmap>()
   const latest = useLatest(props)
   const language = useAppLanguage()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card has words on it.
@@ -21,20 +23,29 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
     drawInCell('dragonbones', latest.current.element, src, MOST_WORK.content, signal).then(
       (card) => {
         if (signal.aborted) return
-        if (!(card instanceof HTMLCanvasElement)) return latest.current.onError()
-        card.setAttribute('role', 'img')
-        card.setAttribute('aria-label', t('DragonBones 纹理图集预览'))
-        place.current?.replaceChildren(card)
+        if (!(card instanceof ImageBitmap)) return latest.current.onError()
+        setCard(card)
         latest.current.onReady()
       },
       () => signal.aborted || latest.current.onError(),
     )
     return () => drawing.abort()
   }, [src, language, latest])
+  useLayoutEffect(() => {
+    if (card) return keepPainted(canvas.current, (canvas) => canvas.getContext('2d')?.drawImage(card, 0, 0))
+  }, [card])
   return (
     <RuntimeFrame visible={isShown}>
       {/* biome-ignore lint/a11y/useSemanticElements: the card within is no image element. */}
-      <div ref={place} className="preview-card" role="group" aria-label={t('DragonBones 预览')} />
+      <div className="preview-card" role="group" aria-label={t('DragonBones 预览')}>
+        <canvas
+          ref={canvas}
+          width={card?.width}
+          height={card?.height}
+          role="img"
+          aria-label={t('DragonBones 纹理图集预览')}
+        />
+      </div>
     </RuntimeFrame>
   )
 }

@@ -30,7 +30,10 @@ export function PdfPage(props: PdfPageProps) {
   const words = useRef<HTMLDivElement>(null)
   const [isDrawn, setDrawn] = useState(false)
   const [hasFlaw, setFlaw] = useState(false)
+  /** How often what was drawn has gone with the graphics process. */
+  const [losses, setLosses] = useState(0)
   const latest = useLatest(props)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is lost is drawn anew.
   useEffect(() => {
     let isWanted = true
     let drawing: RenderTask | undefined
@@ -48,6 +51,7 @@ export function PdfPage(props: PdfPageProps) {
       canvas.width = Math.max(1, Math.round(viewport.width))
       canvas.height = Math.max(1, Math.round(viewport.height))
       canvas.style.width = `${fit * natural.width}px`
+      canvas.addEventListener('contextrestored', () => setLosses((count) => count + 1))
       drawing = page.render({ canvas, viewport })
       await drawing.promise
       if (!isWanted) return
@@ -68,7 +72,7 @@ export function PdfPage(props: PdfPageProps) {
       clearTimeout(waiting)
       drawing?.cancel()
     }
-  }, [file, number, width, height, zoom, rotation, latest])
+  }, [file, number, width, height, zoom, rotation, losses, latest])
   useEffect(() => {
     if (!isDrawn) return
     const laying = new AbortController()

@@ -1,8 +1,10 @@
 import { useLayoutEffect, useRef } from 'react'
+import type { Picture } from '../../canvascore/media/pictureCaches'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { getDocumentShape } from '../../canvascore/previews/previewCard'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { getPdfLayout, getSurface } from './pdfLayout'
 import './longDocument.css'
@@ -28,7 +30,7 @@ export function PdfStandIn({ element, isCovered }: PdfStandInProps) {
   const surface = layout && getSurface(layout, 1, devicePixelRatio)
   const isLaidOut = layout !== undefined
   useLayoutEffect(() => {
-    if (isLaidOut && picture && sheet.current) copyPage(picture, sheet.current)
+    if (isLaidOut && picture) return keepPainted(sheet.current, (sheet) => copyPage(picture, sheet))
   }, [isLaidOut, picture])
   return (
     <div
@@ -56,7 +58,7 @@ export function PdfStandIn({ element, isCovered }: PdfStandInProps) {
 }
 
 /** In the preview, paper is white. */
-function copyPage(picture: HTMLCanvasElement, sheet: HTMLCanvasElement): void {
+function copyPage(picture: Picture, sheet: HTMLCanvasElement): void {
   const context = sheet.getContext('2d', { willReadFrequently: true })
   if (!context) return
   context.drawImage(picture, 0, 0)

@@ -7,6 +7,7 @@ import { getAssetKindSource, isRasterFile, isVideoFile } from '../../canvascore/
 import { getCanvasNodePreviewKind } from '../../canvascore/previews/nodePreviewKind'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
 import { ImageOff } from '../../shell/kit/icons'
+import { keepPainted } from '../../shell/kit/keepPainted'
 import { useStore } from '../../shell/store/createStore'
 import { getStandIn } from '../content/previewSources'
 import { previewStore } from '../previewStore'
@@ -42,14 +43,16 @@ function VideoThumbnail({ source }: { readonly source: string }) {
   return <Painting picture={useHtmlImage(source)} />
 }
 
-function Painting({ picture }: { readonly picture: Picture | HTMLCanvasElement | undefined }) {
+function Painting({ picture }: { readonly picture: Picture | undefined }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
     if (!picture) return
     const scale = Math.max(WIDTH / picture.width, HEIGHT / picture.height)
     const [width, height] = [picture.width * scale, picture.height * scale]
-    const context = canvas.current?.getContext('2d')
-    context?.drawImage(picture, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height)
+    return keepPainted(canvas.current, (canvas) => {
+      const context = canvas.getContext('2d')
+      context?.drawImage(picture, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height)
+    })
   }, [picture])
   return <canvas ref={canvas} width={WIDTH} height={HEIGHT} />
 }
