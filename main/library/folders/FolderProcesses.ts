@@ -19,7 +19,9 @@ const LOOK_MS = 2000
 const READING = 'reading'
 
 export interface FolderWatchCallbacks {
-  /** Files have changed, or the folder itself came, went or was replaced. */
+  /** Files have changed, and no others are about to. */
+  onFilesChanged(): void
+  /** The folder itself came, went or was replaced. */
   onChange(): void
   /** Its drive doesn't answer any more. Once it does, the folder counts as changed. */
   onSilence(): void
@@ -257,7 +259,7 @@ export class FolderProcesses {
     const watches = this.#watchesOf(process)
     if ('hasStarted' in message || 'hasDelivered' in message) process.deliveredAt = performance.now()
     else if ('changedFolder' in message) {
-      for (const watch of watches) if (watch.folder === message.changedFolder) watch.onChange()
+      for (const watch of watches) if (watch.folder === message.changedFolder) watch.onFilesChanged()
     } else if ('unwatchedFolder' in message) {
       for (const watch of watches) {
         if (watch.folder === message.unwatchedFolder) watch.onUnwatched(message.reason)

@@ -1,5 +1,5 @@
 import { opendir, stat } from 'node:fs/promises'
-import { setTimeout } from 'node:timers/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
 import { errorMessage } from '../errorMessage'
@@ -12,14 +12,13 @@ interface WatchedFolder {
   readonly watch: DirectoryWatch | null
 }
 
-/** Of many files that change together few are told: whoever hears of one waits longer than this for the rest. */
-const QUIET_MS = 100
+/** While files keep arriving, people see those that are there after this time. */
+const LONGEST_BURST_MS = 5000
 
 /** Of a large folder, the parts deep below are watched a little later. */
 const LONGEST_WAIT_MS = 500
 
 const watched = new Map<string, WatchedFolder>()
-const justTold = new Set<string>()
 
 /**
  * From now on these folders are watched, and no others. Answers those that have come, gone or been replaced since
@@ -33,7 +32,7 @@ export async function watchFolders(folders: readonly string[]): Promise<string[]
   }
   const changes = await Promise.all(folders.map(renewWatch))
   const watches = folders.map((folder) => watched.get(folder)?.watch?.isComplete)
-  await Promise.race([Promise.all(watches), setTimeout(LONGEST_WAIT_MS)])
+  await Promise.race([Promise.all(watches), wait(LONGEST_WAIT_MS)])
   return folders.filter((_folder, index) => changes[index])
 }
 
@@ -59,13 +58,20 @@ async function readIdentity(folder: string): Promise<string> {
 
 function startWatch(folder: string): DirectoryWatch | null {
   const onError = (error: unknown) => tell({ unwatchedFolder: folder, reason: errorMessage(error) })
+  let burst: NodeJS.Timeout | undefined
+  const endBurst = () => {
+    clearTimeout(burst)
+    burst = undefined
+    tell({ changedFolder: folder })
+  }
   try {
     return createDirectoryWatch(folder, {
       onEvent(_event, path) {
-        if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path)) || justTold.has(folder)) return
-        justTold.add(folder)
-        void setTimeout(QUIET_MS).then(() => justTold.delete(folder))
-        tell({ changedFolder: folder })
+        if (PROJECT_ASSET_EXTENSIONS.has(pathExtension(path)))
+          burst ??= setTimeout(endBurst, LONGEST_BURST_MS)
+      },
+      onQuiet() {
+        if (burst) endBurst()
       },
       onMoved() {
         const known = watched.get(folder)

@@ -12,14 +12,6 @@ export interface WatchedSpaceCallbacks {
   onSilent(project: LocalProject): void
 }
 
-/** While files keep arriving, people see those that are there after this time. */
-const LONGEST_BURST_MS = 5000
-
-interface PendingReport {
-  readonly timer: NodeJS.Timeout
-  readonly latest: number
-}
-
 /** Watches the folders of all spaces, also of those that are missing for now. */
 export class ProjectDirectoryWatchService {
   readonly #callbacks: WatchedSpaceCallbacks
@@ -27,7 +19,7 @@ export class ProjectDirectoryWatchService {
   readonly #folders: FolderProcesses
   readonly #debounceMs: number
   readonly #endings = new Map<string, () => void>()
-  readonly #reports = new Map<string, PendingReport>()
+  readonly #reports = new Map<string, NodeJS.Timeout>()
 
   constructor(
     callbacks: WatchedSpaceCallbacks,
@@ -47,6 +39,7 @@ export class ProjectDirectoryWatchService {
     this.unwatch(projectId)
     const end = this.#folders.watch(project.sourceDirectory, this.#callbacks.isMountPoint(project), {
       onMountPoint: () => this.#callbacks.onMountPoint(project),
+      onFilesChanged: () => this.#report(project),
       onChange: () => this.scheduleReconcile(project),
       onSilence: () => {
         this.#logger.warn('directory.silent', { projectId })
@@ -62,18 +55,13 @@ export class ProjectDirectoryWatchService {
     await this.#folders.confirmWatch(sourceDirectory)
   }
 
-  /** Reports a change once no other has followed for a moment, or when they go on for too long. */
+  /** Reports a change once no other has followed for a moment. */
   scheduleReconcile(project: LocalProject): void {
-    const now = performance.now()
-    const latest = this.#reports.get(project.id)?.latest ?? now + LONGEST_BURST_MS
     this.#cancelReport(project.id)
-    const report = () => {
-      this.#reports.delete(project.id)
-      this.#logger.info('directory.change.detected', { projectId: project.id })
-      this.#callbacks.onChanged(project)
-    }
-    const timer = setTimeout(report, Math.min(this.#debounceMs, latest - now))
-    this.#reports.set(project.id, { timer, latest })
+    this.#reports.set(
+      project.id,
+      setTimeout(() => this.#report(project), this.#debounceMs),
+    )
   }
 
   unwatch(projectId: string): void {
@@ -87,8 +75,14 @@ export class ProjectDirectoryWatchService {
     this.#folders.shutdown()
   }
 
+  #report(project: LocalProject): void {
+    this.#cancelReport(project.id)
+    this.#logger.info('directory.change.detected', { projectId: project.id })
+    this.#callbacks.onChanged(project)
+  }
+
   #cancelReport(projectId: string): void {
-    clearTimeout(this.#reports.get(projectId)?.timer)
+    clearTimeout(this.#reports.get(projectId))
     this.#reports.delete(projectId)
   }
 }

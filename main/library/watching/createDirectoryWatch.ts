@@ -15,6 +15,8 @@ export type DirectoryWatchEvent = 'add' | 'change' | 'unlink'
 
 export interface DirectoryWatchCallbacks {
   onEvent(event: DirectoryWatchEvent, path: string): void
+  /** All has been told, and no file is being written. */
+  onQuiet(): void
   /** The folder itself may have been moved, away or back, or its disk removed: this watch may hear nothing more. */
   onMoved(): void
   onError(error: unknown): void
@@ -165,6 +167,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
     if (this.#unsettled.size > 0) return
     clearInterval(this.#timer)
     this.#timer = undefined
+    this.#callbacks.onQuiet()
   }
 
   #reportGone(path: string): void {
