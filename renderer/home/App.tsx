@@ -15,7 +15,7 @@ import { useStore } from '../shell/store/createStore'
 import { appStore, isOpenSpace } from './appStore'
 import { changeRecords } from './data/changeRecords'
 import { loadProjectData } from './data/loadProjectData'
-import { dropSnapshots } from './data/spaceSnapshots'
+import { outdateSnapshots } from './data/spaceSnapshots'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { answerConflicts, cancelImport, chooseForConflict, importFiles } from './importing/importFiles'
 import { loadAtStart } from './loadAtStart'
@@ -155,7 +155,7 @@ function followDelays(): () => void {
 function followChangedAssets(): () => void {
   return desktopApi.onPreviewAssetChanged((projectId) => {
     if (!isOpenSpace(projectId)) return
-    dropSnapshots(projectId)
+    outdateSnapshots(projectId)
     void loadProjectData(projectId, { showLoading: false })
   })
 }

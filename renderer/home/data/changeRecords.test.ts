@@ -7,35 +7,35 @@ const files = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => {
   return { ...file, modifiedAt: '2026-01-01T00:00:00Z', contentHash: name } as ProjectFile
 })
 let finishRead = () => {}
+let isFinished: Promise<void>
+const holdRead = () => {
+  isFinished = new Promise((resolve) => {
+    finishRead = resolve
+  })
+}
 vi.stubGlobal('briskLoom', {
-  listProjectFilePage: () =>
-    new Promise((resolve) => {
-      finishRead = () => resolve({ status: 'ok', files, nextCursor: null })
-    }),
+  listProjectFilePage: () => isFinished.then(() => ({ status: 'ok', files, nextCursor: null })),
   listProjectAssetPage: async () => ({ status: 'ok', assets: [], nextCursor: null }),
-  getProjectIndexSummary: async () => ({
-    projectId: 'space',
-    fileCount: files.length,
-    totalSize: 3,
-    writeCount: 0,
-  }),
+  listProjectChanges: async () => ({ summary: { fileCount: files.length, writeCount: 0 }, change: null }),
 })
 
 test('a change shows at once, and no read that began before it brings the old files back', async () => {
   const { appStore, NO_OPEN_SPACE } = await import('../appStore')
   const { changeRecords } = await import('./changeRecords')
   const { loadProjectData } = await import('./loadProjectData')
-  const { dropSnapshots } = await import('./spaceSnapshots')
+  const { outdateSnapshots } = await import('./spaceSnapshots')
   const readShown = () => appStore.getState().files.map(({ relativePath }) => relativePath)
   const open = () => appStore.setState({ ...NO_OPEN_SPACE, activeProject: { id: 'space' } as LocalProject })
 
   open()
+  holdRead()
   const firstRead = loadProjectData('space')
   finishRead()
   await firstRead
   expect(readShown()).toEqual(['a.jpg', 'b.jpg', 'c.jpg'])
 
-  dropSnapshots('space')
+  outdateSnapshots('space')
+  holdRead()
   const secondRead = loadProjectData('space')
   const movedFiles = [{ fileId: 'a.jpg', relativePath: 'z/a.jpg' }]
   await changeRecords('space', { removedFileIds: ['b.jpg'], movedFiles })

@@ -7,7 +7,7 @@ import { showMessage } from '../../shell/messages/showMessage'
 import { appStore, isOpenSpace, setFileCount, showScan, showsFiles } from '../appStore'
 import { changeRecords } from '../data/changeRecords'
 import { loadProjectData, waitForLoad } from '../data/loadProjectData'
-import { dropSnapshots, renewSnapshots } from '../data/spaceSnapshots'
+import { outdateSnapshots } from '../data/spaceSnapshots'
 import { readCardPictures } from '../homescreen/cardPictures'
 import { checkDirectory, hasBeenScanned, markScanned } from './startScan'
 
@@ -127,7 +127,7 @@ async function refresh(projectId: string): Promise<void> {
   if (timer !== refreshTimer) return
   if (isOpenSpace(projectId)) {
     const startedAt = performance.now()
-    dropSnapshots(projectId)
+    outdateSnapshots(projectId)
     await loadProjectData(projectId, { showLoading: !showsFiles() })
     if (timer !== refreshTimer) return
     restingUntil = performance.now() + REST_FACTOR * (performance.now() - startedAt)
@@ -159,12 +159,12 @@ async function finishScan(projectId: string): Promise<void> {
   void readCardPictures([projectId])
 }
 
-/** Begins to read the space again if a scan, or anybody else, has changed it. */
+/** Begins to read what a scan, or anybody else, has changed. */
 async function readChanges(projectId: string): Promise<void> {
   if (isOpenSpace(projectId)) forgetRefresh()
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
-  renewSnapshots(projectId, summary?.writeCount)
+  outdateSnapshots(projectId)
   if (isOpenSpace(projectId)) void loadProjectData(projectId, { showLoading: !showsFiles() })
 }
 

@@ -3,7 +3,7 @@ import { desktopApi } from '../../shell/desktopApi'
 import { previewStore } from '../previewStore'
 import { cancelDelete } from '../trash/deleteFiles'
 import { previewWindowStore } from './previewWindowStore'
-import { isClosing, readChangedSpace, readSpace, showFirstFile } from './spaceFiles'
+import { isClosing, readSpace, showFirstFile } from './spaceFiles'
 
 /** The window goes at the latest after this time, also when the preview had nothing to fade out. */
 const LONGEST_EXIT = 240
@@ -25,7 +25,7 @@ export function startPreviewWindow(projectId: string, elementId: string): () => 
       if (changedId === projectId) void readSpace()
     }),
     desktopApi.onScanProgress((scan) => {
-      if (scan.projectId === projectId && scan.status !== 'running') void readChangedSpace()
+      if (scan.projectId === projectId && scan.status !== 'running') void readSpace()
     }),
     desktopApi.onPreviewOpenRequest(openAgain),
   ]

@@ -1,7 +1,7 @@
-import { readProjectAssetPages, readProjectFilePages } from '../../../contracts/spaces/readProjectPages'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { createDesktopFileElements } from '../../canvascore/projection/createDesktopFileElements'
 import { prepareDesktopFileElements } from '../../canvascore/projection/prepareDesktopFileElements'
+import { type ReadSpace, readSpaceRecords } from '../../canvascore/projection/readSpaceRecords'
 import {
   applyRecordChange,
   type RecordChange,
@@ -15,8 +15,7 @@ import { previewWindowStore } from './previewWindowStore'
 let missedChanges: RecordChange[] = []
 let isReading = false
 let isOutdated = false
-/** Of the library, when the last read began; none once anything has been entered into it since. */
-let readWriteCount: number | undefined
+let lastRead: ReadSpace | undefined
 
 /** From the user's wish to close until the window is opened for another file. */
 export function isClosing(): boolean {
@@ -40,7 +39,9 @@ export async function showFirstFile(): Promise<void> {
   previewWindowStore.setState({ files: [file], assets: asset ? [asset] : [], isLoading: false })
 }
 
-/** Reads the space again. Wishes that come meanwhile, or while nobody sees the window, become one further read. */
+/**
+ * Brings the window up to date with its space. Wishes that come meanwhile, or while nobody sees it, become one further read.
+ */
 export async function readSpace(): Promise<void> {
   isOutdated = true
   if (isReading) return
@@ -52,28 +53,16 @@ export async function readSpace(): Promise<void> {
   isReading = false
 }
 
-/** After a scan, most of which find nothing new. */
-export async function readChangedSpace(): Promise<void> {
-  const { projectId } = previewWindowStore.getState()
-  const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
-  if (!summary || summary.writeCount !== readWriteCount) void readSpace()
-}
-
 async function readOnce(): Promise<void> {
   const { projectId } = previewWindowStore.getState()
   missedChanges = []
-  readWriteCount = undefined
   report('window.data.load.start', { projectId })
   try {
-    const [{ writeCount }, files, assets] = await Promise.all([
-      // Asked first: what is written from then on may be missing in the lists.
-      desktopApi.getProjectIndexSummary(projectId),
-      readProjectFilePages(projectId, desktopApi.listProjectFilePage),
-      readProjectAssetPages(projectId, desktopApi.listProjectAssetPage),
-    ])
-    await show(() => missedChanges.reduce(applyRecordChange, { files, assets }))
-    if (missedChanges.length === 0) readWriteCount = writeCount
+    const read = await readSpaceRecords(desktopApi, projectId, lastRead)
+    lastRead = read
+    await show(() => missedChanges.reduce<SpaceRecords>(applyRecordChange, read))
     previewWindowStore.setState({ error: '' })
+    const { files, assets } = read
     report('window.data.load.success', { projectId, fileCount: files.length, assetCount: assets.length })
   } catch (error) {
     report('window.data.load.failed', { projectId, error: String((error as Error)?.message ?? error) })
@@ -86,7 +75,6 @@ async function readOnce(): Promise<void> {
 export async function changeRecords(_projectId: string, change: RecordChange): Promise<void> {
   missedChanges.push(change)
   await show(() => applyRecordChange(previewWindowStore.getState(), change))
-  readWriteCount = undefined
 }
 
 /** Projects the records without holding up the page, anew when others came meanwhile. */
