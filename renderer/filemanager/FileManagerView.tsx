@@ -12,7 +12,7 @@ import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { previewStore } from '../preview/previewStore'
 import { TrashDialog } from '../preview/trash/TrashDialog'
 import { joinClasses } from '../shell/kit/joinClasses'
-import { isWorkedByKey, noteShown } from '../shell/kit/lateStrikes'
+import { isWorkedByKey } from '../shell/kit/lateStrikes'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText, t } from '../shell/language/t'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
@@ -54,7 +54,6 @@ export function FileManagerView(props: FileManagerViewProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each space is opened anew.
   const isOpenedByKey = useMemo(isWorkedByKey, [projectId])
   useLayoutEffect(() => {
-    noteShown()
     resetForSpace(projectId)
     return leaveSpace
   }, [projectId])

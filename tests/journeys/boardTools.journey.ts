@@ -71,6 +71,7 @@ test('a picture grows into the preview, and another one goes back to its place',
   // The chosen picture opens by Space too, and closes again.
   await page.keyboard.press('Space')
   await expect.poll(() => preview().textContent()).toBe('fjord.jpg')
+  await takeIn(page)
   await page.keyboard.press('Space')
   await preview().waitFor({ state: 'detached' })
 })
@@ -161,6 +162,8 @@ test('of a file that is dropped again, the user keeps one or both', async () => 
   await dialog.waitFor({ state: 'detached' })
   expect(await countPictures()).toBe(7)
   await dropFiles(page, [dropped])
+  await dialog.waitFor()
+  await takeIn(page)
   await dialog.getByText('保留两者').click()
   await dialog.getByRole('button', { name: '导入文件' }).click()
   await expect.poll(() => readdirSync(library)).toContain('stones (2).jpg')

@@ -7,7 +7,6 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { pullRuler } from './pullRuler'
 import { type StartedApplication, startApplication } from './startApplication'
-import { takeIn } from './takeIn'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-editor-'))
 const sample = (name: string) => fileURLToPath(new URL(`../samples/pictures/${name}.jpg`, import.meta.url))
@@ -187,7 +186,6 @@ test('by keyboard, Escape leaves what was opened last, and a held arrow moves th
     ['视图缩放控制', '视图缩放控制'],
   ] as const) {
     await button(opener, editor).focus()
-    await takeIn(editor)
     await editor.keyboard.press('Enter')
     await focused(next)
     await editor.keyboard.press('Tab')

@@ -16,6 +16,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dropFiles } from './dropFiles'
 import { type StartedApplication, startApplication } from './startApplication'
+import { takeIn } from './takeIn'
 
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-import-'))
 const library = join(folder, 'Library')
@@ -64,22 +65,42 @@ test('a dropped folder is in the space, with what it holds and without what is h
 })
 
 test('of files that are there already, each is used or kept beside the old one, as the user says', async () => {
-  await dropFiles(page, [delivery])
   const dialog = page.getByRole('dialog', { name: '处理重复文件' })
+  const drop = async () => {
+    // A key and a click that were meant for the files beneath.
+    const struck = page.evaluate(
+      () =>
+        new Promise<void>((resolve) => {
+          const strike = new MutationObserver(() => {
+            const backdrop = document.querySelector('.modal-backdrop')
+            if (!backdrop) return
+            strike.disconnect()
+            backdrop.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+            backdrop.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true, cancelable: true }))
+            resolve()
+          })
+          strike.observe(document.body, { childList: true })
+        }),
+    )
+    await dropFiles(page, [delivery])
+    await struck
+    await takeIn(page)
+  }
+  await drop()
   await dialog.getByRole('radiogroup', { name: '处理 lamp.jpg' }).getByText('保留两者').click()
   await dialog.getByRole('button', { name: '继续导入' }).click()
   await page.getByText('已导入 2 个文件，跳过 1 个').waitFor()
   await card('lamp (2).jpg').waitFor()
   expect(readdirSync(join(library, 'Delivery', 'set #1'))).toEqual(['100% fjord.jpg'])
 
-  await dropFiles(page, [delivery])
+  await drop()
   await dialog.getByRole('button', { name: '取消' }).click()
   await page.getByText('已取消导入').waitFor()
   expect(readdirSync(join(library, 'Delivery'))).toHaveLength(3)
 
   // Another picture of that name is kept unless somebody says otherwise.
   copy('fjord', join(delivery, 'lamp.jpg'))
-  await dropFiles(page, [delivery])
+  await drop()
   await dialog.getByRole('button', { name: '继续导入' }).click()
   await card('lamp (3).jpg').waitFor()
   expect(readdirSync(join(library, 'Delivery', 'set #1'))).toHaveLength(1)
@@ -135,6 +156,8 @@ test('a long import goes on while another space is open, and is cancelled after 
   await button('取消导入').click()
   await page.getByText(/已取消导入，此前已导入 \d+ 个文件/).waitFor()
   const question = page.getByRole('dialog', { name: '处理重复文件' })
+  await question.waitFor()
+  await takeIn(page)
   await question.getByRole('button', { name: '取消' }).click()
   await question.waitFor({ state: 'detached' })
   const count = readdirSync(join(library, 'Many')).length
@@ -144,7 +167,10 @@ test('a long import goes on while another space is open, and is cancelled after 
 
 test('a window that is to be loaded anew first ends its import', async () => {
   await dropFiles(page, [many])
-  await page.getByRole('dialog', { name: '处理重复文件' }).getByRole('button', { name: '继续导入' }).click()
+  const confirm = page.getByRole('button', { name: '继续导入' })
+  await confirm.waitFor()
+  await takeIn(page)
+  await confirm.click()
   await button('取消导入').waitFor()
   const reload = page.waitForEvent('load')
   await page.keyboard.press('Control+r')

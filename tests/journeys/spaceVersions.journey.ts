@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readBoard } from './readBoard'
 import { type StartedApplication, startApplication } from './startApplication'
+import { takeIn } from './takeIn'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-space-versions-'))
 const picture = join(library, 'arches.jpg')
@@ -77,6 +78,7 @@ test('a space goes back to a kept state, and what it was before is kept too', as
   await page.keyboard.press('Enter')
   await page.locator('.space-history li', { hasText: 'Before the bottles' }).waitFor()
   await page.keyboard.press('Escape')
+  await takeIn(page)
   await page.keyboard.press('Escape')
 
   await changePicture('bottles')

@@ -15,6 +15,7 @@ export function ConflictDialog({ host }: { readonly host: FileManagerViewProps }
       title={t('处理重复文件')}
       description={t('这些文件已经在空间中，选择如何处理：')}
       maxWidth={520}
+      unasked
       confirmLabel={t('继续导入')}
       confirmVariant="primary"
       onConfirm={() => host.onAnswerConflicts(true)}

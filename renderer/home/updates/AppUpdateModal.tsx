@@ -57,6 +57,7 @@ export function AppUpdateModal({ open, state, onClose, onDownload, onInstall }: 
       onClose={onClose}
       title={t('检查更新')}
       maxWidth={460}
+      unasked
       layerClassName="app-update-layer"
     >
       <div className="app-update-lead">

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { desktopApi } from '../desktopApi'
+import { refuseLateClicks } from '../kit/lateStrikes'
 import { markOwnDrags } from '../kit/ownDrags'
 import { TextFieldMenu } from '../kit/TextFieldMenu'
 import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
@@ -8,7 +9,6 @@ import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
 import { followWindowState } from '../windowStore'
 import { keepPageSize } from './keepPageSize'
-import { refuseStrayClicks } from './refuseStrayClicks'
 import type { WindowView } from './windowView'
 
 declare global {
@@ -21,7 +21,7 @@ export function renderPage(view: WindowView, content: ReactNode): void {
   initializeApplicationTheme()
   followWindowState()
   keepPageSize()
-  refuseStrayClicks()
+  refuseLateClicks()
   markOwnDrags()
   const marks = document.documentElement.dataset
   desktopApi.getAppStatus().then(

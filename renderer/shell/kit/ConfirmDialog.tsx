@@ -21,6 +21,7 @@ export interface ConfirmDialogProps
     | 'layerClassName'
     | 'showCloseButton'
     | 'buttonAppearance'
+    | 'unasked'
   > {
   description?: ReactNode
   confirmLabel?: string
@@ -62,20 +63,26 @@ export function ConfirmDialog({
   const confirmButton = useRef<HTMLButtonElement>(null)
 
   const confirmByEnter = (event: KeyboardEvent) => {
-    if (!enableEnterConfirm || keepsEnter(event, confirmButton.current)) return false
-    // A key still held from what opened the dialog decides nothing.
-    if (!event.repeat && !confirmDisabled && !confirmLoading) onConfirm()
+    const focused = document.activeElement?.closest<HTMLElement>(
+      '[role=dialog] :is(button, textarea, [contenteditable=true])',
+    )
+    const isButton = focused?.matches('button')
+    if (!enableEnterConfirm || (focused && !isButton)) return false
+    // One that is held decides nothing.
+    if (event.repeat) return true
+    // The browser itself works no button while Ctrl is still down, as it is after Ctrl+S.
+    if (isButton && focused !== confirmButton.current) focused?.click()
+    else if (!confirmDisabled && !confirmLoading) onConfirm()
     return true
   }
 
   return (
     <Modal
       {...modal}
-      asks
       maxWidth={maxWidth}
       buttonAppearance={buttonAppearance}
       describedBy={description ? descriptionId : undefined}
-      firstKeys={{ enter: confirmByEnter }}
+      firstKeys={{ enter: confirmByEnter, 'mod+enter': confirmByEnter }}
     >
       <div className={joinClasses('confirm-dialog', bodyClassName)}>
         {description && (
@@ -122,14 +129,4 @@ export function ConfirmDialog({
       </div>
     </Modal>
   )
-}
-
-/** Enter belongs to the focused element: another button, or a text of several lines. */
-function keepsEnter(event: KeyboardEvent, confirmButton: HTMLElement | null): boolean {
-  const focused = document.activeElement
-  if (!focused?.closest('[role="dialog"]')) return false
-  const button = focused.closest('button')
-  // A held key would press that button again and again.
-  if (button && button !== confirmButton) return !event.repeat
-  return focused instanceof HTMLTextAreaElement || focused.getAttribute('contenteditable') === 'true'
 }

@@ -9,7 +9,7 @@ import { GlassSurface } from './GlassSurface'
 import { hasGraphicsCard } from './hasGraphicsCard'
 import { joinClasses } from './joinClasses'
 import { keepEventsInside } from './keepEventsInside'
-import { useKeyLayer } from './keyLayers'
+import { type KeyLayer, useKeyLayer } from './keyLayers'
 import './Modal.css'
 import type { ShortcutKeys } from './shortcuts'
 import { keepTabInside, useDialogFocus } from './useDialogFocus'
@@ -36,14 +36,13 @@ export interface ModalProps {
   layerClassName?: string
   backdropClassName?: string
   style?: CSSProperties
-  /** To close it is an answer, which nobody gives before the question can be read. */
-  asks?: boolean
+  unasked?: KeyLayer['unasked']
   /** Heard before the focused element hears the key. */
   firstKeys?: KeyTable
 }
 
 export function Modal(props: ModalProps) {
-  const { open, onClose, onAfterClose, asks, firstKeys } = props
+  const { open, onClose, onAfterClose, unasked, firstKeys } = props
   useAppLanguage()
   const panel = useRef<HTMLDivElement>(null)
   const { mounted, visible } = usePresence(open, '--time-appear', onAfterClose)
@@ -51,7 +50,7 @@ export function Modal(props: ModalProps) {
   useBodyWithoutScrolling(mounted)
   useKeyLayer(open, {
     covers: true,
-    asks,
+    unasked,
     first: { tab: (event) => keepTabInside(panel.current, event), ...firstKeys },
     last: { escape: onClose } satisfies ShortcutKeys<'dialogs'>,
   })

@@ -27,7 +27,7 @@ export function ImportConflictDialog({ host }: { readonly host: AssetCanvasRunti
       open={hasConflicts}
       title={t('重复添加提示')}
       maxWidth={560}
-      asks
+      unasked
       onClose={() => host.onAnswerConflicts(false)}
     >
       {hasConflicts && <Conflicts host={host} state={state} />}
