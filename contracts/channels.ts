@@ -343,11 +343,11 @@ export const channels = {
     operation: 'confirmAssetVersion',
     request: confirmAssetVersionRequestSchema,
     reply: desktopAssetSchema,
-    arguments: (assetId: string, versionId: string, note?: string, seenFile?: SeenFile) => ({
+    arguments: (assetId: string, versionId: string, note: string | undefined, seenFile: SeenFile) => ({
       assetId,
       versionId,
       ...(note?.trim() && { note }),
-      ...(seenFile && { seenFile }),
+      seenFile,
     }),
   },
   assetRejectVersion: {
@@ -396,7 +396,7 @@ export const channels = {
   assetSaveAs: {
     name: 'asset:save-as',
     operation: 'saveAssetAs',
-    request: openSystemPreviewRequestSchema,
+    request: deleteSourceFileRequestSchema,
     reply: saveAssetAsResultSchema,
   },
   assetSaveAsBatch: {

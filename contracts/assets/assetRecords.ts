@@ -112,8 +112,7 @@ export const projectAssetPageResultSchema = z.discriminatedUnion('status', [
 export type ProjectAssetPageResult = z.infer<typeof projectAssetPageResultSchema>
 
 /**
- * What a page shows of the file that it asks for: by the time of the answer, another one may lie at its path. Without it,
- * the index says which file is meant.
+ * What a page shows of the file that it asks for: by the time of the answer, another one may lie at its path.
  */
 export const seenFileSchema = z.object({
   fileId: z.uuid(),
@@ -128,7 +127,7 @@ export const confirmAssetVersionRequestSchema = z.object({
   assetId: assetIdSchema,
   versionId: versionIdSchema,
   note: z.optional(versionNoteSchema),
-  seenFile: z.optional(seenFileSchema),
+  seenFile: seenFileSchema,
 })
 export type ConfirmAssetVersionRequest = z.infer<typeof confirmAssetVersionRequestSchema>
 

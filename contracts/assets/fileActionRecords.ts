@@ -17,13 +17,12 @@ const safeTargetFolderSchema = z.string().check(
   z.refine((path) => path.length <= MAX_PATH_LENGTH && isSafeProjectPath(path, true), '目标分组路径无效'),
 )
 
-/** Also what save-as and reveal-in-folder take; they ignore `openWithApp`, and only save-as heeds `seenFile`. */
+/** Also what reveal-in-folder takes; it ignores `openWithApp`. */
 export const openSystemPreviewRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
   /** Path or name of an application; without it the system's default opens the file. */
   openWithApp: z.optional(trimmedText(1, 255)),
-  seenFile: z.optional(seenFileSchema),
 })
 export type OpenSystemPreviewRequest = z.infer<typeof openSystemPreviewRequestSchema>
 
@@ -46,7 +45,7 @@ export const saveAssetsAsRequestSchema = z.object({
     z.refine((paths) => paths.length <= 10_000, '一次最多导出 10000 个文件'),
   ),
   /** What the page showed at each path, in the order of the paths. */
-  seenFiles: z.optional(z.array(seenFileSchema)),
+  seenFiles: z.array(seenFileSchema),
 })
 export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 
@@ -58,10 +57,11 @@ export const saveAssetsAsResultSchema = z.object({
 })
 export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 
+/** Also what save-as takes. */
 export const deleteSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
-  seenFile: z.optional(seenFileSchema),
+  seenFile: seenFileSchema,
 })
 export type DeleteSourceFileRequest = z.infer<typeof deleteSourceFileRequestSchema>
 
@@ -75,7 +75,7 @@ export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema
 export const renameSourceFileRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
-  seenFile: z.optional(seenFileSchema),
+  seenFile: seenFileSchema,
   newName: z.string().check(
     z.trim(),
     z.refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
@@ -93,7 +93,7 @@ export type RenameSourceFileResult = z.infer<typeof renameSourceFileResultSchema
 export const moveProjectAssetRequestSchema = z.object({
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
-  seenFile: z.optional(seenFileSchema),
+  seenFile: seenFileSchema,
   targetFolderPath: safeTargetFolderSchema,
 })
 export type MoveProjectAssetRequest = z.infer<typeof moveProjectAssetRequestSchema>

@@ -1234,6 +1234,7 @@ export const english = {
   交付: 'Delivery',
   包含: 'Contains',
   预览: 'Preview',
+  '磁盘太慢，文件未能及时读取，请稍后重试': 'The disk is too slow to read the files in time. Try again later',
   '空间文件正在持续变化，请稍后重试': 'Space files are changing. Try again later',
   文件分页游标未前进: 'File pagination did not advance',
   资产分页游标未前进: 'Asset pagination did not advance',

@@ -42,9 +42,12 @@ test('a page reads, changes and fills a space through the main process', async (
 
     const files = await briskLoom.listProjectFiles(projectId)
     const assets = await briskLoom.listProjectAssets(projectId)
+    const shown = files.find(({ relativePath }) => relativePath === ' a.png')
+    const seenFile = { fileId: shown?.id ?? '', contentHash: shown?.contentHash ?? null }
     const renamed = await briskLoom.renameSourceFile({
       projectId,
       sourceRelativePath: ' a.png',
+      seenFile,
       newName: ' b.png ',
     })
     const file = { name: 'c.txt', data: new TextEncoder().encode('Grüße') }
@@ -56,7 +59,9 @@ test('a page reads, changes and fills a space through the main process', async (
       renamed: renamed.sourceRelativePath,
       imported: imported.files.map(({ relativePath, size }) => [relativePath, size]),
       names: (await briskLoom.listProjects()).map(({ name }) => name),
-      refused: await fail(briskLoom.deleteSourceFile({ projectId, sourceRelativePath: '../a.png' })),
+      refused: await fail(
+        briskLoom.deleteSourceFile({ projectId, sourceRelativePath: '../a.png', seenFile }),
+      ),
       failed: await fail(briskLoom.getAsset(projectId)),
     }
   }, folder)

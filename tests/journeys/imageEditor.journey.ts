@@ -51,17 +51,18 @@ async function openEditor(name: string): Promise<Page> {
 
 /** Applies what another program has written into the file, as its versions' list does. */
 async function applyWaitingVersion(assetId: string): Promise<void> {
-  const find = () =>
+  const apply = () =>
     main.evaluate(async (assetId) => {
       const { asset } = await briskLoom.getImageEditorSource({ assetId })
-      return asset.versions.find(({ state }) => state === 'pending')?.id
+      const version = asset.versions.find(({ state }) => state === 'pending')
+      const files = await briskLoom.listProjectFiles(asset.projectId)
+      const file = files.find(({ relativePath }) => relativePath === asset.sourceRelativePath)
+      if (!version || !file) return false
+      const seenFile = { fileId: file.id, contentHash: file.contentHash }
+      await briskLoom.confirmAssetVersion(assetId, version.id, undefined, seenFile)
+      return true
     }, assetId)
-  await expect.poll(find).toBeTruthy()
-  const versionId = (await find()) ?? ''
-  await main.evaluate(([assetId, versionId]) => briskLoom.confirmAssetVersion(assetId, versionId), [
-    assetId,
-    versionId,
-  ] as const)
+  await expect.poll(apply).toBe(true)
 }
 
 const readFocusedName = (page: Page) =>

@@ -108,8 +108,11 @@ function applyWaitingVersion(): Promise<boolean> {
     const assets = await briskLoom.listProjectAssets(space?.id ?? '')
     const asset = assets.find(({ versions }) => versions.some(({ state }) => state === 'pending'))
     const version = asset?.versions.find(({ state }) => state === 'pending')
-    if (!asset || !version) return false
-    await briskLoom.confirmAssetVersion(asset.id, version.id)
+    const files = await briskLoom.listProjectFiles(space?.id ?? '')
+    const file = files.find(({ relativePath }) => relativePath === asset?.sourceRelativePath)
+    if (!asset || !version || !file) return false
+    const seenFile = { fileId: file.id, contentHash: file.contentHash }
+    await briskLoom.confirmAssetVersion(asset.id, version.id, undefined, seenFile)
     return true
   })
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { THUMBNAIL_GENERATION } from '../../../contracts/assets/assetAddress'
+import { pathFolder } from '../../../contracts/assets/pathParts'
 import {
   type ProjectFile,
   type ProjectFilePageRequest,
@@ -35,9 +36,7 @@ interface NotedRename {
   readonly forget: () => void
 }
 
-export interface KnownState extends DiskState {
-  readonly id: string
-  readonly createdAt: string
+interface KnownState extends DiskState {
   /** Null for a file that has not been read yet. */
   readonly contentHash: string | null
 }
@@ -290,10 +289,8 @@ export class ProjectFileRepository {
 }
 
 function isAtOrBelow(path: string, places: ReadonlySet<string>): boolean {
-  for (let end = path.length; end > 0; end = path.lastIndexOf('/', end - 1)) {
-    if (places.has(path.slice(0, end))) return true
-  }
-  return false
+  if (places.has(path)) return true
+  return path !== '' && isAtOrBelow(pathFolder(path), places)
 }
 
 interface FileRow extends Omit<FileIndexEntry, 'assetContentHash' | 'isUnreadable' | keyof DiskIdentity> {
@@ -351,8 +348,8 @@ function prepareStatements(database: ProjectDatabase) {
         SELECT content_hash FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`)
       .pluck(),
     findState: database.prepare<[{ projectId: string; relativePath: string }], KnownState>(`
-      SELECT id, size, created_at AS createdAt, modified_at AS modifiedAt, disk_number AS diskNumber,
-        born_at AS bornAt, content_hash AS contentHash
+      SELECT size, modified_at AS modifiedAt, disk_number AS diskNumber, born_at AS bornAt,
+        content_hash AS contentHash
       FROM project_files WHERE ${ofActiveProject} AND relative_path = @relativePath`),
     findAny: database.prepare<[string]>('SELECT 1 FROM project_files WHERE project_id = ? LIMIT 1'),
     countWrites: database.prepare<[], number>('SELECT total_changes()').pluck(),

@@ -49,14 +49,16 @@ export function readBirth(birthtimeMs: number): number | null {
   return birthtimeMs % 10 === 0 ? null : birthtimeMs
 }
 
-/** Whether both are one file for certain, under whichever names and even when it was edited. */
-export function isSameFile(one: DiskIdentity, other: DiskIdentity | undefined): boolean {
-  return one.bornAt !== null && one.bornAt === other?.bornAt && one.diskNumber === other.diskNumber
-}
-
-/** Whether both are different files for certain. */
-export function isOtherFile(one: DiskIdentity, other: DiskIdentity): boolean {
-  return one.bornAt !== null && other.bornAt !== null && one.bornAt !== other.bornAt
+/**
+ * Whether both are one file, under whichever names and even when it was edited. A disk without times of birth can't tell once
+ * the file has changed, and some number their files anew.
+ */
+export function compareFiles(one: DiskState, other: DiskState): 'same' | 'other' | 'unsure' {
+  const areBirthsKnown = one.bornAt !== null && other.bornAt !== null
+  if (areBirthsKnown && one.bornAt !== other.bornAt) return 'other'
+  return one.diskNumber === other.diskNumber && (areBirthsKnown || isUnchanged(one, other))
+    ? 'same'
+    : 'unsure'
 }
 
 export function isUnchanged(current: FileState, recorded: FileState | undefined): boolean {

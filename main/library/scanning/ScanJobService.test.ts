@@ -20,6 +20,7 @@ import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibr
 import { getContentBlobPath, getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { pathExists } from '../contents/installTemporaryFile'
 import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
+import type { FolderStates } from './folderStates'
 import { ScanRecorder } from './ScanRecorder'
 import type { ScanTask, ScanWorkerMessage } from './scanMessages'
 import { scanProject } from './scanProject'
@@ -54,6 +55,7 @@ const describeTask = (): ScanTask => ({
   thumbnailCacheRoot: library.thumbnailCacheRoot,
   contentStoreRoot: getSharedContentStoreRoot(library.contentStoreBaseRoot),
   reads: 'pictures',
+  folderStates: new Map(),
 })
 
 const drawPicture = (width: number, height: number, background: string) =>
@@ -278,11 +280,61 @@ test('files that an action follows while a scan runs are followed once', async (
   renameSync(inSpace('aside.txt'), inSpace('same.txt'))
   const messages: ScanWorkerMessage[] = []
   await scanProject(describeTask(), (message) => messages.push(message))
-  await library.scans.findPlaces(project)
+  await library.scans.seekFile(project, 'left.txt')
   const recorder = new ScanRecorder(project.id, library.files, library.assets)
   for (const message of messages) Array.from(recorder.record(message))
   await scan()
   expect(assets()).toEqual(before.toReversed())
+})
+
+test('a look into the folders that have changed finds what a look into all of them finds', async () => {
+  const folders = ['', 'one', 'one/deep', 'two', 'two/deep', 'still']
+  for (const folder of folders) write(join(folder, 'a.txt'), `in ${folder}`)
+  for (const name of ['k.txt', 'l.txt']) write(`one/deep/${name}`, name)
+  const old = new Date('2026-01-01')
+  for (const folder of folders) utimesSync(inSpace(folder), old, old)
+  await scan()
+  const look = async (folderStates: FolderStates) => {
+    const messages: ScanWorkerMessage[] = []
+    await scanProject({ ...describeTask(), folderStates, soughtPath: 'a.txt' }, (message) =>
+      messages.push(message),
+    )
+    const known = messages.flatMap((message) => (message.type === 'knownFiles' ? message.files : []))
+    const listed = messages.flatMap((message) => (message.type === 'batch' ? message.files : []))
+    const listedPaths = new Set(listed.map(({ relativePath }) => relativePath))
+    const end = messages.find((message) => message.type === 'indexComplete')
+    return {
+      count: end?.counts.processedCount,
+      folderStates: end?.folderStates ?? new Map(),
+      found: [
+        known
+          .map(({ relativePath }) => relativePath)
+          .filter((path) => !listedPaths.has(path))
+          .toSorted(),
+        end?.movedFiles.toSorted((one, other) => one.sourcePath.localeCompare(other.sourcePath)),
+        end?.takenPaths,
+        end?.unreadPaths,
+      ],
+    }
+  }
+  const { folderStates } = await look(new Map())
+  expect(await look(folderStates)).toMatchObject({ count: 0, found: [[], [], [], []] })
+  const rename = (from: string, to: string) => renameSync(inSpace(from), inSpace(to))
+  const changes = [
+    () => rename('one/deep/k.txt', 'two/deep/moved.txt'),
+    () => rename('one/deep', 'new'),
+    () => rename('new/l.txt', 'two/a.txt'),
+    () => {
+      rename('two', join('..', 'outside'))
+      symlinkSync(join(library.folder, 'outside'), inSpace('two'))
+    },
+  ]
+  for (const change of changes) {
+    change()
+    const [part, whole] = [await look(folderStates), await look(new Map())]
+    expect(part.found).toEqual(whole.found)
+    expect(part.count).toBeLessThan(whole.count ?? 0)
+  }
 })
 
 test('a folder that another program renames keeps the versions of its files, also when a scan was cut short', async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
 import type { FileIndexEntry, ProjectFileRepository } from '../files/ProjectFileRepository'
-import { type HashedFile, isSameFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import { compareFiles, type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import type { MovedFile, ReturnedFile, ScanWorkerMessage } from './scanMessages'
 
@@ -197,7 +197,11 @@ export class ScanRecorder {
     for (const path of this.#files.findPathsOf(this.#projectId, file)) {
       const known = this.#knownFiles.get(path)
       // Another name of the same file is another file.
-      if (path === file.relativePath || (known && isSameFile(known, file)) || this.#find(file.relativePath))
+      if (
+        path === file.relativePath ||
+        (known && compareFiles(known, file) === 'same') ||
+        this.#find(file.relativePath)
+      )
         continue
       this.#assetVersions.moveSourcePath(this.#projectId, path, file.relativePath)
     }

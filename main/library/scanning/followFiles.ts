@@ -1,9 +1,8 @@
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import {
+  compareFiles,
   type DiskIdentity,
   type FileState,
-  isOtherFile,
-  isSameFile,
   isUnchanged,
   type ScannedFile,
 } from '../files/ScannedFile'
@@ -104,11 +103,14 @@ function findStrangers(files: readonly ScannedFile[], knownFiles: KnownFiles) {
   const places = findPlaces(left.values())
   const byNumber = new Map(files.map((file) => [file.diskNumber, file]))
   const isInPlace = (file: ScannedFile, known: FileIndexEntry) => {
-    if (isSameFile(file, known)) return true
-    if (!isUnchanged(file, known) || isOtherFile(file, known)) return false
-    if (file.diskNumber === known.diskNumber) return true
+    const answer = compareFiles(file, known)
+    if (answer !== 'unsure') return answer === 'same'
     // Where numbers don't last, another one casts doubt only on files that share size and time with others.
-    return places.get(describeState(file)) !== SEVERAL && !isUnchanged(known, byNumber.get(known.diskNumber))
+    return (
+      isUnchanged(file, known) &&
+      places.get(describeState(file)) !== SEVERAL &&
+      !isUnchanged(known, byNumber.get(known.diskNumber))
+    )
   }
   for (const file of files) {
     const known = left.get(file.relativePath)

@@ -7,7 +7,7 @@ import {
 import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import { type HashedFile, isOtherFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import { compareFiles, type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
@@ -113,7 +113,7 @@ async function confirmHash(
 ): Promise<HashedFile> {
   const { relativePath, size, modifiedAt } = file
   const current = readScannedFile(rootPath, relativePath, file.name)
-  if (!isUnchanged(current, file) || isOtherFile(current, file)) {
+  if (!isUnchanged(current, file) || compareFiles(current, file) === 'other') {
     throw new Error(`Changed while it was read: ${relativePath}`)
   }
   const earlierHash = known?.contentHash ?? known?.assetContentHash

@@ -5,8 +5,8 @@ import { UserError } from '../../../contracts/language/UserError'
 import type { ScanRecorder } from './ScanRecorder'
 import type { ScanTask, ScanWorkerMessage } from './scanMessages'
 
-/** For this long people wait until their files have been read. */
-const LONGEST_LOOK_MS = 10_000
+/** For so long people wait for the contents of a whole space. */
+const LONGEST_READ_MS = 10_000
 
 export interface Look {
   /** Where another file of the space has taken the place of the one that the index knows there. */
@@ -25,7 +25,8 @@ export async function lookAtSpace(
   recorder: ScanRecorder,
   checkFolder: () => void,
 ): Promise<Look> {
-  const limit = AbortSignal.timeout(LONGEST_LOOK_MS)
+  // A single file is waited for as long as its drive answers.
+  const limit = task.soughtPath === undefined ? AbortSignal.timeout(LONGEST_READ_MS) : undefined
   const unread = new Set<string>()
   let takenPaths: readonly string[] | undefined
   try {
@@ -40,13 +41,14 @@ export async function lookAtSpace(
       if (message.type === 'indexComplete') checkFolder()
       for (const _step of recorder.record(message)) await setImmediate()
       if (message.type === 'indexComplete') takenPaths = message.takenPaths
-      if (message.type === 'complete') break
+      if (message.type === 'complete') return { takenPaths: takenPaths ?? [], unreadPaths: [...unread] }
     }
+    throw new UserError('文件读取失败，请重试')
   } catch (error) {
-    if (!limit.aborted) throw error
+    if (!limit?.aborted) throw error
+    if (!takenPaths) throw new UserError('磁盘太慢，文件未能及时读取，请稍后重试')
+    return { takenPaths, unreadPaths: [...unread] }
   } finally {
     worker.kill('SIGKILL')
   }
-  if (!takenPaths) throw new UserError('空间文件正在持续变化，请稍后重试')
-  return { takenPaths, unreadPaths: [...unread] }
 }

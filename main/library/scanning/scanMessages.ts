@@ -3,6 +3,7 @@ import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { DiskIdentity, DiskState, FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
 import type { PictureTask } from '../pictures/pictureWorker'
 import type { Stamp } from '../pictures/readStamp'
+import type { FolderStates } from './folderStates'
 
 /** The space's index as it stood when the scan began, by path. */
 export type KnownFiles = ReadonlyMap<string, FileIndexEntry>
@@ -21,8 +22,12 @@ export interface IndexedSpace {
 
 /** What its process hears first. */
 export interface ScanTask extends ScanFolders, IndexedSpace {
-  /** Somebody who waits for what files hold, or only for where they lie, needs no pictures. */
-  readonly reads: 'pictures' | 'contents' | 'nothing'
+  /** Somebody who waits for what files hold needs no pictures. */
+  readonly reads: 'pictures' | 'contents'
+  /** As they were when the index was last brought into line with them: those that have not changed are left out. */
+  readonly folderStates: FolderStates
+  /** For somebody who waits for one file: where the index has it. No other is read. */
+  readonly soughtPath?: string
 }
 
 /** What becomes of a picture that it wants to be worked on. */
@@ -91,6 +96,7 @@ export type ScanWorkerMessage =
       readonly returnedFiles: readonly ReturnedFile[]
       /** Where a file of the space has taken the place of another one. */
       readonly takenPaths: readonly string[]
+      readonly folderStates: FolderStates
       readonly counts: ListingCounts & HashCounts
     }
   | {

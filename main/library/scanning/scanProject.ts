@@ -11,15 +11,18 @@ import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import { describeFailure } from '../describeFailure'
-import { type HashedFile, isOtherFile, type ScannedFile } from '../files/ScannedFile'
+import type { FileIndexEntry } from '../files/ProjectFileRepository'
+import { compareFiles, type HashedFile, type ScannedFile } from '../files/ScannedFile'
 import { readStamp } from '../pictures/readStamp'
 import { indexedTrace } from './fileTrace'
 import { findIndexGaps, type IndexGaps } from './findIndexGaps'
+import { compareFolders } from './folderStates'
 import { followFiles } from './followFiles'
 import { type HashResult, hashScannedFile } from './hashScannedFile'
-import { type KnownAndLost, readFileTraces, readKnownFiles } from './readKnownFiles'
+import { type KnownAndLost, type LookedFolders, readFileTraces, readKnownFiles } from './readKnownFiles'
 import type {
   FilePlace,
+  FoundCounts,
   HashCounts,
   KnownFiles,
   ScanFolders,
@@ -48,27 +51,35 @@ type Emit = (message: ScanWorkerMessage) => void
 /** Lists the files of a space's folder and hashes those that have changed; its last message is "complete" or "error". */
 export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
-    const gaps = findIndexGaps(task)
+    // Whoever seeks one file doesn't wait for what others lack.
+    const gaps = task.soughtPath === undefined ? findIndexGaps(task) : Promise.resolve(noGaps)
     // It is awaited below, unless something else has failed by then.
     gaps.catch(() => {})
     // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
-    const traces = readFileTraces(task)
-    const listing = walkProjectFolder(task.rootPath, traces, (counts) =>
-      emit({ type: 'countProgress', counts }),
-    )
-    const { files: changedFiles, unchangedCount, unreadPaths, supportedFileCount, counts } = listing
+    const knownFolders = compareFolders(task.rootPath, task.folderStates)
+    const lookedFolders = knownFolders.settled.size > 0 ? knownFolders.changed : null
+    const traces = readFileTraces(task, lookedFolders)
+    const reportCounts = (counts: FoundCounts) => emit({ type: 'countProgress', counts })
+    const listing = walkProjectFolder(task.rootPath, traces, reportCounts, knownFolders)
+    const { files: changedFiles, unchangedCount, unreadPaths, folderStates, counts } = listing
     const listedCount = changedFiles.length + unchangedCount
     emit({
       type: 'count',
-      counts: { totalFileCount: counts.processedCount, totalSupportedFileCount: supportedFileCount },
+      counts: { totalFileCount: counts.processedCount, totalSupportedFileCount: listing.supportedFileCount },
     })
-    if (counts.failedCount > 0 && listedCount === 0 && counts.ignoredCount === 0) {
+    if (counts.failedCount > 0 && listedCount + counts.ignoredCount + knownFolders.settled.size === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
       throw new UserError('无法读取这个目录，请检查权限或位置')
     }
 
     const { hasStraySources, ...unsettled } = await gaps
-    const { knownFiles: indexedFiles, lostFiles } = readUnsettled(task, changedFiles, traces, unsettled)
+    const { knownFiles: indexedFiles, lostFiles } = readUnsettled(
+      task,
+      lookedFolders,
+      changedFiles,
+      traces,
+      unsettled,
+    )
     const listedFiles = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
     const settledCount = listedCount - listedFiles.length
     const files = leaveOutMoved(task, listedFiles)
@@ -94,20 +105,32 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       emit({ type: 'batch', files: batch, counts: { ...counts, supportedFileCount: toldCount } })
     }
     const hashCounts = { ...counts, thumbnailProcessedCount: settledCount }
-    emit({ type: 'indexComplete', unreadPaths, ...found, counts: hashCounts })
-    if (task.reads !== 'nothing') {
-      const unreadFiles = await hashFiles(task, knownFiles, files, hashCounts, emit)
-      tellPlaces(files, knownFiles, unreadFiles, emit)
-    }
+    emit({ type: 'indexComplete', unreadPaths, ...found, folderStates, counts: hashCounts })
+    const wantedFiles =
+      task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
+    const unreadFiles = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
+    tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
     emit({ type: 'complete', hasStraySources })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
 }
 
+/** The file that is known to be a certain one, wherever it lies. */
+function findSought(
+  files: readonly ScannedFile[],
+  knownFiles: KnownFiles,
+  sought: FileIndexEntry | undefined,
+): readonly ScannedFile[] {
+  return sought ? files.filter(({ relativePath }) => knownFiles.get(relativePath)?.id === sought.id) : []
+}
+
+const noGaps: IndexGaps = { incompletePaths: [], disputedHashes: new Map(), hasStraySources: false }
+
 /** What the index holds of the files that have changed, are gone or lack something. */
 function readUnsettled(
   task: ScanTask,
+  folders: LookedFolders,
   changedFiles: readonly ScannedFile[],
   remainingTraces: ReadonlySet<number>,
   { incompletePaths, disputedHashes }: Omit<IndexGaps, 'hasStraySources'>,
@@ -115,7 +138,7 @@ function readUnsettled(
   if (changedFiles.length + remainingTraces.size + incompletePaths.length + disputedHashes.size === 0) {
     return { knownFiles: new Map(), lostFiles: [] }
   }
-  return readKnownFiles(task, {
+  return readKnownFiles(task, folders, {
     traces: remainingTraces,
     paths: new Set([...incompletePaths, ...changedFiles.map(({ relativePath }) => relativePath)]),
     changedFiles,
@@ -153,7 +176,7 @@ function leaveOutMoved({ rootPath }: ScanFolders, files: readonly ScannedFile[])
   return files.filter((file) => {
     if (counts.get(file.diskNumber) === 1) return true
     try {
-      return !isOtherFile(readScannedFile(rootPath, file.relativePath, file.name), file)
+      return compareFiles(readScannedFile(rootPath, file.relativePath, file.name), file) !== 'other'
     } catch {
       return false
     }

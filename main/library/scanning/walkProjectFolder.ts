@@ -4,6 +4,7 @@ import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensio
 import { fileState, fileTimeText, readBirth, type ScannedFile } from '../files/ScannedFile'
 import { isIgnoredFolder } from '../folders/isIgnoredFolder'
 import { fileTrace } from './fileTrace'
+import { type FolderStates, type KnownFolders, readFolderState } from './folderStates'
 import type { FoundCounts, ListingCounts } from './scanMessages'
 
 const COUNT_REPORT_FILES = 32
@@ -18,23 +19,27 @@ export interface Listing {
   readonly unchangedCount: number
   /** Also of what was there a moment ago: its whole disk may have been unplugged since. */
   readonly unreadPaths: readonly string[]
+  /** Of the folders that were read. */
+  readonly folderStates: FolderStates
 }
 
 /**
  * Most files of most scans have not changed: nothing is kept of those but their number, and their traces are taken out of
  * the known ones. Reports the number of files found so far, and once at the end.
  *
- * The folder found last comes first. Reading blocks the thread on purpose: in a thread of its own that is ten times
+ * Known folders that are settled are not read again. The folder found last comes first. Reading blocks the thread on purpose: in a thread of its own that is ten times
  * faster than awaiting each file.
  */
 export function walkProjectFolder(
   rootPath: string,
   knownTraces: Set<number>,
   report: (counts: FoundCounts) => void,
+  { present, settled }: KnownFolders,
 ): Listing {
   const files: ScannedFile[] = []
   const unreadPaths: string[] = []
-  const folders = ['']
+  const folders = [...new Set(['', ...present])].filter((folder) => !settled.has(folder))
+  const folderStates = new Map<string, string>()
   let countedFileCount = 0
   let countedSupportedFileCount = 0
   let ignoredCount = 0
@@ -49,7 +54,7 @@ export function walkProjectFolder(
       return
     }
     if (entry.isDirectory() && !isIgnoredFolder(entry.name)) {
-      folders.push(relativePath)
+      if (!present.has(relativePath)) folders.push(relativePath)
       return
     }
     if (entry.isFile()) countedFileCount += 1
@@ -69,11 +74,13 @@ export function walkProjectFolder(
     }
   }
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    const directory = openFolder(join(rootPath, folder))
-    if (!directory) {
+    const opened = openFolder(rootPath, folder)
+    if (!opened) {
       unreadPaths.push(folder)
       continue
     }
+    const { directory, state } = opened
+    folderStates.set(folder, state)
     try {
       for (let entry = directory.readSync(); entry; entry = directory.readSync()) {
         visit(entry, folder ? `${folder}/${entry.name}` : entry.name)
@@ -93,6 +100,7 @@ export function walkProjectFolder(
     unchangedCount,
     files,
     unreadPaths,
+    folderStates,
     supportedFileCount: countedSupportedFileCount,
     counts: { processedCount: countedFileCount, ignoredCount, failedCount: unreadPaths.length, unnamedCount },
   }
@@ -145,9 +153,11 @@ function listByBytes(folder: Buffer): Dirent<Buffer>[] {
   }
 }
 
-function openFolder(path: string) {
+function openFolder(rootPath: string, folder: string) {
   try {
-    return opendirSync(path, { bufferSize: 1024 })
+    // Before it is read: what changes meanwhile counts as a change.
+    const state = readFolderState(rootPath, folder)
+    return { state, directory: opendirSync(join(rootPath, folder), { bufferSize: 1024 }) }
   } catch {
     return null
   }

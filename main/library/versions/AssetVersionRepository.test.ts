@@ -255,7 +255,7 @@ test('of more files than are looked at in one step, each is known to a scan, and
     disputedHashes: new Map<string, string>(),
   }
   const space = { databasePath: library.files.databasePath, projectId }
-  const countKnown = () => readKnownFiles(space, wanted).knownFiles.size
+  const countKnown = () => readKnownFiles(space, null, wanted).knownFiles.size
   scan(Object.fromEntries(names.map((name) => [name, 'A'])))
   expect(countKnown()).toBe(1100)
   scan({})

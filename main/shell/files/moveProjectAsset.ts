@@ -14,15 +14,11 @@ import { toLogicalPath, toRelativePath } from './resolveSourceFile'
 /** Moves a file into another folder of its space, which is made when it doesn't exist. */
 export async function moveProjectAsset(
   dependencies: IpcHandlerDependencies,
-  { projectId, sourceRelativePath, seenFile, targetFolderPath }: MoveProjectAssetRequest,
+  { targetFolderPath, ...request }: MoveProjectAssetRequest,
 ): Promise<MoveProjectAssetResult> {
   const { projectFileRepository, assetVersionRepository } = dependencies
+  const { projectId } = request
   const root = await checkProjectDirectory(dependencies, projectId)
-  const askedPath = toLogicalPath(sourceRelativePath)
-  if (!seenFile && !projectFileRepository.getByRelativePath(projectId, askedPath)) {
-    throw new UserError('素材文件不存在，请先同步目录')
-  }
-  const request = { projectId, sourceRelativePath: askedPath, seenFile }
   const found = await requireIndexedFile(dependencies, root, request)
   const sourcePath = found.relativePath
 

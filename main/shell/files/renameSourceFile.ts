@@ -11,20 +11,16 @@ import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { requireIndexedFile } from './findIndexedFile'
 import { moveIndexedFile } from './moveIndexedFile'
-import { toLogicalPath, toRelativePath } from './resolveSourceFile'
+import { toRelativePath } from './resolveSourceFile'
 
 /** Gives a file a new name in its folder. The name may change the kind of file, so a scan follows. */
 export async function renameSourceFile(
   dependencies: IpcHandlerDependencies,
-  { projectId, sourceRelativePath, seenFile, newName }: RenameSourceFileRequest,
+  { newName, ...request }: RenameSourceFileRequest,
 ): Promise<RenameSourceFileResult> {
-  const { projectRepository, projectFileRepository, scanJobService, scanReceiver } = dependencies
+  const { projectRepository, scanJobService, scanReceiver } = dependencies
+  const { projectId } = request
   const root = await checkProjectDirectory(dependencies, projectId)
-  const askedPath = toLogicalPath(sourceRelativePath)
-  if (!seenFile && !projectFileRepository.getByRelativePath(projectId, askedPath)) {
-    throw new UserError('素材文件不存在，请先同步目录')
-  }
-  const request = { projectId, sourceRelativePath: askedPath, seenFile }
   const found = await requireIndexedFile(dependencies, root, request)
   const sourcePath = found.relativePath
 

@@ -7,7 +7,11 @@ import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 export interface SourceFileRequest {
   readonly projectId: string
   readonly sourceRelativePath: string
-  readonly seenFile?: SeenFile | undefined
+}
+
+/** For what must hit the file that the user sees, wherever another program has put it meanwhile. */
+export interface ShownFileRequest extends SourceFileRequest {
+  readonly seenFile: SeenFile
 }
 
 /** The real path of a space's file. */

@@ -22,13 +22,13 @@ import { checkProjectDirectory } from '../spaces/checkProjectDirectory'
 import { copyContent } from './copyContent'
 import { findCompanions } from './findCompanions'
 import { checkInPlace, requireIndexedFile } from './findIndexedFile'
-import type { SourceFileRequest } from './resolveSourceFile'
+import type { ShownFileRequest, SourceFileRequest } from './resolveSourceFile'
 import { saveInOwnFolder } from './saveInOwnFolder'
 import { writeChosenFile } from './writeChosenFile'
 
 export async function saveAssetAs(
   dependencies: IpcHandlerDependencies,
-  asked: SourceFileRequest,
+  asked: ShownFileRequest,
 ): Promise<SaveAssetAsResult> {
   const root = await checkProjectDirectory(dependencies, asked.projectId)
   const { source: askedSource } = await findShownFile(dependencies, root, asked)
@@ -57,7 +57,7 @@ export async function saveAssetAs(
   return { saved: true, fileName: basename(chosenPath) }
 }
 
-async function findShownFile(dependencies: IpcHandlerDependencies, root: string, asked: SourceFileRequest) {
+async function findShownFile(dependencies: IpcHandlerDependencies, root: string, asked: ShownFileRequest) {
   const found = await requireIndexedFile(dependencies, root, asked)
   const source = found.path
   const request = { projectId: asked.projectId, sourceRelativePath: found.relativePath }
@@ -106,7 +106,9 @@ export async function saveAssetsAs(
   await noteCopiesInto(dependencies.userDataPath, folder, async () => {
     for (const [place, sourceRelativePath] of sourceRelativePaths.entries()) {
       try {
-        const asked = { projectId, sourceRelativePath, seenFile: seenFiles?.[place] }
+        const seenFile = seenFiles[place]
+        if (!seenFile) continue
+        const asked = { projectId, sourceRelativePath, seenFile }
         const { found, request, source, content } = await findShownFile(dependencies, root, asked)
         const companions = await findCompanions(dependencies, root, request, content)
         if (companions.length === 0) {

@@ -96,7 +96,7 @@ test('a space whose folder has moved is found missing, and bound to its new plac
 describe('moving a file to another folder', () => {
   let projectId: string
   const move = (sourceRelativePath: string, targetFolderPath: string) =>
-    requests.ask('projectMoveAsset', { projectId, sourceRelativePath, targetFolderPath })
+    requests.ask('projectMoveAsset', { ...requests.see(projectId, sourceRelativePath), targetFolderPath })
 
   beforeEach(async () => {
     requests.write('shots/a.txt', 'one')

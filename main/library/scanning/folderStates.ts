@@ -1,0 +1,45 @@
+import { lstatSync } from 'node:fs'
+import { pathFolder } from '../../../contracts/assets/pathParts'
+import { hasErrorCode } from '../hasErrorCode'
+
+/**
+ * What changes as soon as a name comes to a folder or leaves it; by path, a folder before those in it. Empty for one that
+ * had just changed: some disks tell no time finer than two seconds.
+ */
+export type FolderStates = ReadonlyMap<string, string>
+
+export interface KnownFolders {
+  readonly present: ReadonlySet<string>
+  /** Of these, the ones that hold the same names as before. */
+  readonly settled: ReadonlySet<string>
+  /** All others, also those that are gone. */
+  readonly changed: readonly string[]
+}
+
+const COARSEST_TIME_MS = 2000
+
+/** Fails for what is no folder; a link is none. */
+export function readFolderState(rootPath: string, folder: string): string {
+  // The space's own folder may be reached by a link, which the slash follows.
+  const stats = lstatSync(`${rootPath}/${folder}`)
+  if (!stats.isDirectory()) throw Object.assign(new Error('Not a folder'), { code: 'ENOTDIR' })
+  const { ino, mtimeMs } = stats
+  return Date.now() - mtimeMs > COARSEST_TIME_MS ? `${ino} ${mtimeMs}` : ''
+}
+
+/** Fails when the space's own folder is gone: an unplugged disk must not look as if its folders were deleted. */
+export function compareFolders(rootPath: string, states: FolderStates): KnownFolders {
+  const present = new Set<string>()
+  const settled = new Set<string>()
+  for (const [folder, state] of states) {
+    if (folder && !present.has(pathFolder(folder))) continue
+    try {
+      if (readFolderState(rootPath, folder) === state && state) settled.add(folder)
+      present.add(folder)
+    } catch (error) {
+      if (!hasErrorCode(error, 'ENOENT', 'ENOTDIR')) present.add(folder)
+    }
+  }
+  if (present.size < states.size) readFolderState(rootPath, '')
+  return { present, settled, changed: [...states.keys()].filter((folder) => !settled.has(folder)) }
+}
