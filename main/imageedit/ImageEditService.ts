@@ -30,6 +30,7 @@ import { describeFailure } from '../library/describeFailure'
 import type { ProjectAssetImportService } from '../library/importing/ProjectAssetImportService'
 import { checkUnchanged, ensureProjectThumbnail } from '../library/pictures/ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource } from '../library/pictures/indexImageSource'
+import { SharedJobs } from '../library/SharedJobs'
 import type { ProjectRepository } from '../library/spaces/ProjectRepository'
 import { Turns } from '../library/Turns'
 import type { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
@@ -55,6 +56,8 @@ export interface ImageEditStores {
 /** Opens pictures for the editor, and saves edits as a new version or as a new file beside the source. */
 export class ImageEditService {
   readonly #stores: ImageEditStores
+  /** Of the files that have been opened, by their versions. */
+  readonly #copies = new SharedJobs()
   /** One result after the other is put in place. */
   readonly #placing = new Turns(1)
 
@@ -65,12 +68,13 @@ export class ImageEditService {
   /** Fails for a picture that can't be edited. */
   async getSource(assetId: string): Promise<ImageEditorGetSourceResult> {
     const { asset, source, content } = await this.#openSource(assetId)
-    // Another program may overwrite the file before the edit is saved.
-    if (content.expected) await ensureContentBlob(content.path, this.#storeRoot, source.contentHash)
+    if (content.expected)
+      void this.#copies.run(source.versionId, () => this.#keepSource(content.path, source))
     return { asset, source }
   }
 
   async saveCrop(request: ImageEditorCropRequest): Promise<ImageEditorSaveCropResult> {
+    await this.#copies.run(request.baseVersionId, async () => {})
     const { asset, source, content } = await this.#openSource(request.assetId, request.baseVersionId)
     if (request.saveMode !== 'new_asset') checkStillInUse(asset, source)
     const edit = checkEdit(request, source)
@@ -96,6 +100,15 @@ export class ImageEditService {
       throw new Error(text, { cause: error })
     } finally {
       await rm(renderedPath, { force: true })
+    }
+  }
+
+  /** Another program may overwrite the file before the edit is saved. Until then, it can be edited without a copy. */
+  async #keepSource(path: string, { contentHash }: ImageEditorSource): Promise<void> {
+    try {
+      await ensureContentBlob(path, this.#storeRoot, contentHash)
+    } catch (error) {
+      this.#stores.logger.warn('image-edit.copy.failed', { error })
     }
   }
 
