@@ -60,8 +60,9 @@ test('whatever becomes of files, reading the changes gives what reading the whol
     key: 'assetRejectVersion' | 'assetConfirmVersion' | 'assetUpdateVersionNote',
   ) => {
     const { id: assetId, versions, workingVersionId: versionId } = pick(known.assets)
-    if (key === 'assetUpdateVersionNote') await requests.ask(key, { assetId, versionId, note: `${random()}` })
-    else if (versions.at(-1)?.state === 'pending') await requests.ask(key, { assetId, versionId })
+    const isWanted = key === 'assetUpdateVersionNote' || versions.at(-1)?.state === 'pending'
+    // It is refused where the file has just been changed.
+    if (isWanted) await requests.ask(key, { assetId, versionId, note: `${random()}` }).catch(() => {})
   }
   const changes = [
     () => write(pick(listFiles())),
@@ -80,10 +81,15 @@ test('whatever becomes of files, reading the changes gives what reading the whol
     write(newPath())
     for (let count = random() * 3; count > 0; count -= 1) await pick(changes)()
     await requests.scan(projectId)
-    pageReads = 0
-    known = await read(known)
-    expect(pageReads).toBe(0)
-    expect(sorted(known), `seed ${seed}, step ${step}`).toEqual(sorted(await read()))
+    let whole: ReadSpace
+    do {
+      whole = await read()
+      pageReads = 0
+      known = await read(known)
+      expect(pageReads).toBe(0)
+      // A further scan may be writing.
+    } while (known.writeCount !== whole.writeCount)
+    expect(sorted(known), `seed ${seed}, step ${step}`).toEqual(sorted(whole))
   }
   expect((await read(known)).files).toBe(known.files)
 })
