@@ -97,7 +97,7 @@ test('the focus stays with the last file when names are asked for faster than th
   await cards.first().focus()
   for (const key of ['F2', 'Escape', 'ArrowRight', 'F2', 'Escape']) await page.keyboard.press(key)
   await page.locator('.modal-panel').waitFor({ state: 'detached' })
-  expect(await cards.nth(1).evaluate((card) => card === document.activeElement)).toBe(true)
+  await expect.poll(() => cards.nth(1).evaluate((card) => card === document.activeElement)).toBe(true)
 })
 
 test('names typed in a row go to one file after the other, and one that is refused to none', async () => {
