@@ -2,18 +2,15 @@ import { useState } from 'react'
 import type { ImageAppInfo } from '../../contracts/assets/fileActionRecords'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import type { ContextMenuPlace } from '../shell/kit/ContextMenu'
-import { AppWindow, ChevronDown, LayoutRight, MaximizeScreen, MoreHorizontal, X } from '../shell/kit/icons'
+import { AppWindow, ChevronDown, MaximizeScreen, MoreHorizontal, X } from '../shell/kit/icons'
 import { MenuRow } from '../shell/kit/MenuRow'
 import { Popover } from '../shell/kit/Popover'
 import { ToolButton } from '../shell/kit/ToolButton'
 import { Tooltip } from '../shell/kit/Tooltip'
 import { t } from '../shell/language/t'
-import { useStore } from '../shell/store/createStore'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewHeader.css'
 import { readErrorText } from '../shell/language/readErrorText'
-import { DETAILS_SWITCH } from './opening/panelPresence'
-import { previewStore } from './previewStore'
 
 export interface PreviewHeaderProps {
   readonly host: ImagePreviewOverlayProps
@@ -25,7 +22,6 @@ export interface PreviewHeaderProps {
 
 /** The file's name, and where else it can be opened. */
 export function PreviewHeader({ host, element, name, isMenuOpen, onToggleMenu }: PreviewHeaderProps) {
-  const isInfoOpen = useStore(previewStore, (state) => state.isInfoOpen)
   const { onOpenPreviewWindow, onStatus } = host
   const openWindow = async () => {
     try {
@@ -63,19 +59,7 @@ export function PreviewHeader({ host, element, name, isMenuOpen, onToggleMenu }:
             }}
           />
         </Tooltip>
-        {!isInfoOpen && (
-          <>
-            <i className="preview-rule" />
-            <Tooltip content={t('展开信息栏')}>
-              <ToolButton
-                icon={LayoutRight}
-                aria-label={t('展开信息栏')}
-                {...DETAILS_SWITCH}
-                onClick={() => previewStore.setState({ isInfoOpen: true })}
-              />
-            </Tooltip>
-          </>
-        )}
+        <i className="preview-rule" />
       </div>
     </header>
   )

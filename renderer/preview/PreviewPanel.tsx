@@ -12,6 +12,7 @@ import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import { getPreviewSources } from './content/previewSources'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
+import { DetailsSwitch } from './inspector/DetailsSwitch'
 import { PreviewSidebar } from './inspector/PreviewSidebar'
 import { FADE_DURATION, type Flight, MOVE_DURATION, prefersStillness } from './opening/flight'
 import { useChromeHidden, useCoveredWindow, useFocus, useFocusHandedOn } from './opening/panelPresence'
@@ -156,6 +157,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
               index={index}
             />
           </div>
+          <DetailsSwitch />
           <PreviewSidebar
             kind={strategy.content}
             open={isInfoOpen}
@@ -169,7 +171,6 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
             relations={host.relations ?? []}
             relationElements={host.relationElements ?? []}
             onTabChange={(tab) => previewStore.setState({ inspectorTab: tab })}
-            onClose={() => previewStore.setState({ isInfoOpen: false })}
             onRevealInFolder={() => actions.revealAssetInFolder(element)}
             onSelectRelated={host.onSelectRelated}
             onStatus={host.onStatus}

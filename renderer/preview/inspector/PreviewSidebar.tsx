@@ -3,13 +3,9 @@ import { pathExtension } from '../../../contracts/assets/pathParts'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { isVideoSource } from '../../canvascore/media/mediaSources'
 import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
-import { LayoutRight } from '../../shell/kit/icons'
 import { joinClasses } from '../../shell/kit/joinClasses'
-import { ToolButton } from '../../shell/kit/ToolButton'
-import { Tooltip } from '../../shell/kit/Tooltip'
 import { t } from '../../shell/language/t'
 import { RELATION_INSPECTOR_TAB_VISIBLE } from '../../shell/switches'
-import { DETAILS_SWITCH } from '../opening/panelPresence'
 import { AssetVersionPanel } from '../versions/AssetVersionPanel'
 import { AssetRelationPanel } from './AssetRelationPanel'
 import { FileNote } from './FileNote'
@@ -26,7 +22,7 @@ const TABS = [
 
 /** The panel beside the shown file: what it is, and its versions. */
 export function PreviewSidebar(props: PreviewSidebarProps) {
-  const { open, kind, element, activeTab, versionControls, onTabChange, onClose, onStatus } = props
+  const { open, kind, element, activeTab, versionControls, onTabChange, onStatus } = props
   const isTabHidden = activeTab === 'relations' && !RELATION_INSPECTOR_TAB_VISIBLE
   useLayoutEffect(() => {
     if (isTabHidden) onTabChange('info')
@@ -51,9 +47,6 @@ export function PreviewSidebar(props: PreviewSidebarProps) {
             </button>
           ))}
         </div>
-        <Tooltip content={t('收起信息栏')}>
-          <ToolButton icon={LayoutRight} aria-label={t('收起信息栏')} {...DETAILS_SWITCH} onClick={onClose} />
-        </Tooltip>
       </header>
       {activeTab === 'versions' ? (
         open && (

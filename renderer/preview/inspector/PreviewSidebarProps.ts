@@ -23,7 +23,6 @@ export interface PreviewSidebarProps {
   readonly relations: readonly CanvasEdge[]
   readonly relationElements: readonly CanvasElement[]
   onTabChange(tab: InspectorTab): void
-  onClose(): void
   /** Fails with a text for the user. */
   onRevealInFolder(): Promise<void>
   onSelectRelated?(elementId: string): void

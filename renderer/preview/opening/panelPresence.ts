@@ -41,9 +41,6 @@ export function useFocus(
   }, [isOpen, mounted, elementId, panel])
 }
 
-/** Of the two buttons that open and close the details, of which one is there at a time. */
-export const DETAILS_SWITCH = { 'data-details-switch': '' }
-
 /**
  * A control that goes away with the focus, as another file brings other tools, hands it on to what has its place now.
  * The panel takes the handler, which follows the focus.
@@ -56,11 +53,8 @@ export function useFocusHandedOn(panel: RefObject<HTMLElement | null>, isOpen: b
     if (isOpen && isLost) (findSuccessor.current() ?? panel.current)?.focus({ preventScroll: true })
   })
   return ({ target }: FocusEvent<HTMLElement>) => {
-    const isSwitch = target.matches('[data-details-switch]')
-    const bar = isSwitch ? panel.current : target.closest('header, footer')
-    const listControls = () => [
-      ...(bar?.querySelectorAll<HTMLElement>(isSwitch ? '[data-details-switch]' : 'button') ?? []),
-    ]
+    const bar = target.closest('header, footer')
+    const listControls = () => [...(bar?.querySelectorAll<HTMLElement>('button') ?? [])]
     const place = listControls().indexOf(target)
     findSuccessor.current = () => {
       const left = listControls().filter((control) => !control.matches(':disabled, [inert] *'))

@@ -51,7 +51,7 @@ export function refuseLateClicks(): void {
   window.addEventListener('click', check, { capture: true })
   // A key that is still down when another window closes has worked something there.
   window.addEventListener('blur', () => {
-    worked = []
+    if (isWorkedByKey()) worked = []
   })
 }
 

@@ -1,0 +1,23 @@
+import { LayoutRight } from '../../shell/kit/icons'
+import { ToolButton } from '../../shell/kit/ToolButton'
+import { Tooltip } from '../../shell/kit/Tooltip'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { previewStore } from '../previewStore'
+
+/** Opens and closes the details from the corner that both states share, so that it hears quick clicks one by one. */
+export function DetailsSwitch() {
+  const isInfoOpen = useStore(previewStore, (state) => state.isInfoOpen)
+  const label = t(isInfoOpen ? '收起信息栏' : '展开信息栏')
+  return (
+    <div className="preview-details-switch">
+      <Tooltip content={label}>
+        <ToolButton
+          icon={LayoutRight}
+          aria-label={label}
+          onClick={() => previewStore.setState({ isInfoOpen: !isInfoOpen })}
+        />
+      </Tooltip>
+    </div>
+  )
+}
