@@ -570,7 +570,8 @@ test('files that are gone leave the index, but not with a folder that cannot be 
 
   chmodSync(library.folder, 0o755)
   chmodSync(inSpace('locked'), 0)
-  expect(await asOrdinaryUser(scan)).toMatchObject({ status: 'completed', failedCount: 1 })
+  // The process of the first scan was started before, and has the rights of then.
+  expect(await asOrdinaryUser(() => scan().then(scan))).toMatchObject({ status: 'completed', failedCount: 1 })
   chmodSync(inSpace('locked'), 0o755)
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
 

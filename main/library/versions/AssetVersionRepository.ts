@@ -21,7 +21,6 @@ import {
   updateVersionNote,
 } from './reviewVersion'
 import type {
-  FoundContent,
   HashedAssetFile,
   ReferencedSource,
   SourceIndexEntry,
@@ -107,10 +106,9 @@ export class AssetVersionRepository {
     return this.#statements.findSourceState.get(assetId) ?? null
   }
 
-  /** Whether what lies somewhere is a file that the space has lost from its own place, or holds its content. */
-  isLostFile(projectId: string, { contentHash, diskNumber, bornAt }: FoundContent): boolean {
-    const found = { projectId, contentHash, diskNumber, bornAt }
-    return this.#statements.findLostFile.get(found) !== undefined
+  /** Whether a file that the space has lost from its own place held this last. */
+  isLostContent(projectId: string, contentHash: string): boolean {
+    return this.#statements.findLostContent.get(projectId, contentHash) !== undefined
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */

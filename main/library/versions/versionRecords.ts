@@ -1,13 +1,8 @@
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
-import type { DiskIdentity, FileState, HashedFile } from '../files/ScannedFile'
+import type { FileState, HashedFile } from '../files/ScannedFile'
 
 export type AssetRow = Omit<DesktopAsset, 'versions'>
 export type VersionRow = DesktopAssetVersion & { readonly assetId: string }
-
-/** What is known of a file wherever it lies. */
-export interface FoundContent extends DiskIdentity {
-  readonly contentHash: string | null
-}
 
 /** A hashed file on its way to its asset; an import adds where it came from and the user's note. */
 export interface HashedAssetFile extends HashedFile {

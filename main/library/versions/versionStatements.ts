@@ -1,7 +1,7 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { AssetRow, FoundContent, ReferencedSource, SourceState, VersionRow } from './versionRecords'
+import type { AssetRow, ReferencedSource, SourceState, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
 
@@ -33,6 +33,11 @@ export interface StoredVersion {
 
 export type VersionStatements = ReturnType<typeof prepareVersionStatements>
 
+/** Of a source whose file is in no known place. A scan marks it missing only at its end. */
+export const isLost = `(source.state = 'missing' OR NOT EXISTS (
+  SELECT 1 FROM project_files file
+  WHERE file.project_id = source.project_id AND file.relative_path = source.relative_path))`
+
 /** Every statement on assets, their sources, versions and review items, prepared once. */
 export function prepareVersionStatements(database: ProjectDatabase) {
   const isLive = `asset.deleted_at IS NULL
@@ -53,11 +58,6 @@ export function prepareVersionStatements(database: ProjectDatabase) {
   const selectVersion = `
     SELECT id, ordinal, state, blob_hash AS contentHash, source_relative_path AS sourceRelativePath
     FROM asset_versions`
-  // A scan marks those whose file has left the index at its end.
-  const selectLost = `
-    SELECT 1 FROM asset_sources source WHERE project_id = @projectId AND (state = 'missing' OR NOT EXISTS (
-      SELECT 1 FROM project_files file
-      WHERE file.project_id = source.project_id AND file.relative_path = source.relative_path))`
 
   return {
     readRevision: readIndexRevision(database),
@@ -114,12 +114,10 @@ export function prepareVersionStatements(database: ProjectDatabase) {
       ORDER BY state DESC, last_seen_at DESC LIMIT 1`),
     findAnySource: database.prepare<[string]>('SELECT 1 FROM asset_sources WHERE project_id = ? LIMIT 1'),
     findLostSource: database.prepare<[string, string], { assetId: string; fileId: string | null }>(`
-      SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources
-      WHERE project_id = ? AND id = ? AND state = 'missing'`),
-    findLostFile: database.prepare<[FoundContent & { readonly projectId: string }], unknown>(`
-      ${selectLost} AND content_hash = @contentHash
-      UNION ALL ${selectLost} AND born_at = @bornAt AND disk_number = @diskNumber
-      LIMIT 1`),
+      SELECT asset_id AS assetId, file_id AS fileId FROM asset_sources source
+      WHERE project_id = ? AND id = ? AND ${isLost}`),
+    findLostContent: database.prepare<[string, string], unknown>(`
+      SELECT 1 FROM asset_sources source WHERE project_id = ? AND content_hash = ? AND ${isLost} LIMIT 1`),
     findSourceState: database.prepare<[string], SourceState>(`
       SELECT content_hash AS contentHash, iif(state = 'missing', (
         SELECT detected_at FROM change_candidates

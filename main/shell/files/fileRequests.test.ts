@@ -155,18 +155,35 @@ test('a file that was just saved anew is acted on, and its new content kept', as
   expect(saved?.versions).toHaveLength(3)
 })
 
-test('a file whose place another one of the space has just taken is not thrown away for it', async () => {
-  const shots = join(requests.folder, 'shots')
-  // Or a scan could record the other one first.
-  requests.library.projectDirectoryWatchService.unwatch(projectId)
-  const taken = see('A.TXT')
-  renameSync(join(shots, 'deep/a.txt'), join(shots, 'A.TXT'))
-  await expect(requests.ask('assetDeleteSource', taken)).rejects.toThrow('文件或文件夹已不在原来的位置')
-  await requests.scan(projectId)
-  // By now people see it.
-  await requests.ask('assetDeleteSource', see('A.TXT'))
-  expect(requests.system.trashed).toEqual([join(shots, 'A.TXT')])
-})
+test.each(['before', 'after'])(
+  'a file whose place another one of the space has taken just %s a scan is not thrown away for it',
+  async (time) => {
+    const shots = join(requests.folder, 'shots')
+    const { projectDirectoryWatchService, projectRepository, scanJobService } = requests.library
+    // Or a scan could record the other one first.
+    projectDirectoryWatchService.unwatch(projectId)
+    const taken = see('A.TXT')
+    renameSync(join(shots, 'deep/a.txt'), join(shots, 'A.TXT'))
+    if (time === 'after') {
+      // It has listed the files, and not read them yet.
+      await new Promise<void>((resolve) => {
+        scanJobService.start(projectRepository.requireById(projectId), {
+          isDestroyed: () => false,
+          send(_channel, { phase }) {
+            if (phase !== 'generating-previews') return
+            scanJobService.cancelProject(projectId)
+            resolve()
+          },
+        })
+      })
+    }
+    await expect(requests.ask('assetDeleteSource', taken)).rejects.toThrow('文件或文件夹已不在原来的位置')
+    await requests.scan(projectId)
+    // By now people see it.
+    await requests.ask('assetDeleteSource', see('A.TXT'))
+    expect(requests.system.trashed).toEqual([join(shots, 'A.TXT')])
+  },
+)
 
 test('what a page still shows is acted on where it lies now, and never what a scan has found in its place', async () => {
   const shots = join(requests.folder, 'shots')
@@ -238,6 +255,7 @@ describe('saving copies', () => {
     try {
       requests.system.chosenPath = requests.write('disk/old.txt', 'old')
       requests.write('shots/large.txt', 'x'.repeat(100_000))
+      await requests.scan(projectId)
       const request = see('large.txt')
       await expect(requests.ask('assetSaveAs', request)).rejects.toThrow('磁盘空间不足')
       expect(readdirSync(disk)).toEqual(['old.txt'])

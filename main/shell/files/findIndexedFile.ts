@@ -73,8 +73,8 @@ function findSeenFile(
   const file = files.getById(projectId, fileId) ?? files.getByRelativePath(projectId, sourceRelativePath)
   if (!file || contentHash === null || file.contentHash === contentHash) return file
   // Most often it was saved anew.
-  const known = files.getKnownState(projectId, file.relativePath)
-  if (file.id !== fileId || (known && assetVersionRepository.isLostFile(projectId, known))) {
+  const isReplaced = file.contentHash && assetVersionRepository.isLostContent(projectId, file.contentHash)
+  if (file.id !== fileId || isReplaced) {
     throw new UserError(NOT_IN_PLACE)
   }
   return file
