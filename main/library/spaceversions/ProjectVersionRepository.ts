@@ -22,9 +22,12 @@ export interface StoredSpaceVersion {
   readonly payload: string
   /** Asset to the version that its file held; states of earlier builds name the confirmed one, and lost files too. */
   readonly assetVersionMap: Readonly<Record<string, string>>
+  /** Null for a state of earlier builds. */
+  readonly unkeptPaths: readonly string[] | null
 }
 
 const assetVersionMapSchema = z.record(z.string(), z.string())
+const unkeptPathsSchema = z.array(z.string()).nullable()
 
 /** Saved states of whole spaces. */
 export class ProjectVersionRepository {
@@ -46,7 +49,12 @@ export class ProjectVersionRepository {
     if (!row) throw new UserError('空间版本不存在')
     const map = assetVersionMapSchema.safeParse(parseJson(row.assetVersionMap))
     if (!map.success) throw new UserError('空间版本文件状态无效')
-    return { version: projectSpaceVersionSchema.parse(row), payload: row.payload, assetVersionMap: map.data }
+    return {
+      version: projectSpaceVersionSchema.parse(row),
+      payload: row.payload,
+      assetVersionMap: map.data,
+      unkeptPaths: unkeptPathsSchema.parse(row.unkeptPaths && parseJson(row.unkeptPaths)),
+    }
   }
 
   /** Saves the payload with the version that each file holds now, whether anybody has confirmed it or not. */
@@ -66,6 +74,7 @@ export class ProjectVersionRepository {
         kind,
         payload,
         assetVersionMap: JSON.stringify(Object.fromEntries(assetVersions)),
+        unkeptPaths: JSON.stringify([...unread]),
         ...counts,
         assetCount: assetVersions.length,
         restoredFromVersionId: restoredFromVersionId ?? null,
@@ -103,8 +112,11 @@ function prepareStatements(database: ProjectDatabase) {
     list: database.prepare<[string]>(
       `SELECT ${columns} FROM project_versions WHERE project_id = ? ORDER BY ordinal DESC`,
     ),
-    get: database.prepare<[string, string], { payload: string; assetVersionMap: string }>(`
-      SELECT ${columns}, payload, asset_version_map AS assetVersionMap
+    get: database.prepare<
+      [string, string],
+      { payload: string; assetVersionMap: string; unkeptPaths: string | null }
+    >(`
+      SELECT ${columns}, payload, asset_version_map AS assetVersionMap, unkept_paths AS unkeptPaths
       FROM project_versions WHERE project_id = ? AND id = ?`),
     listHeld: database
       .prepare<[string], [relativePath: string, assetId: string, versionId: string]>(`
@@ -120,15 +132,16 @@ function prepareStatements(database: ProjectDatabase) {
         Omit<ProjectSpaceVersion, 'ordinal' | 'createdAt'> & {
           readonly payload: string
           readonly assetVersionMap: string
+          readonly unkeptPaths: string
           readonly now: string
         },
       ]
     >(`
-      INSERT INTO project_versions (id, project_id, ordinal, name, kind, payload, asset_version_map, image_count,
+      INSERT INTO project_versions (id, project_id, ordinal, name, kind, payload, asset_version_map, unkept_paths, image_count,
         group_count, asset_count, restored_from_version_id, created_at)
       VALUES (@id, @projectId,
         (SELECT coalesce(max(ordinal), 0) + 1 FROM project_versions WHERE project_id = @projectId),
-        @name, @kind, @payload, @assetVersionMap, @imageCount, @groupCount, @assetCount,
+        @name, @kind, @payload, @assetVersionMap, @unkeptPaths, @imageCount, @groupCount, @assetCount,
         @restoredFromVersionId, @now)
       RETURNING ${columns}`),
   }

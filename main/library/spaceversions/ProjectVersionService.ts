@@ -9,7 +9,7 @@ import type { ProjectAssetImportService } from '../importing/ProjectAssetImportS
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
-import type { ProjectVersionRepository } from './ProjectVersionRepository'
+import type { ProjectVersionRepository, StoredSpaceVersion } from './ProjectVersionRepository'
 
 interface AssetChange {
   readonly assetId: string
@@ -55,14 +55,14 @@ export class ProjectVersionService {
     unreadPaths: readonly string[] = [],
   ): Promise<RestoreProjectSpaceVersionResult> {
     const { sourceDirectory } = this.projects.requireById(projectId)
-    const { version: target, payload, assetVersionMap } = this.versions.get(projectId, versionId)
+    const target = this.versions.get(projectId, versionId)
+    const { payload, assetVersionMap, unkeptPaths } = target
     const changes: AssetChange[] = []
     const unread = new Set(unreadPaths)
     const keptAssets = this.assets.listByIds(projectId, Object.keys(assetVersionMap))
-    const unrestoredPaths = keptAssets
-      .map(({ sourceRelativePath }) => sourceRelativePath)
-      .filter((path) => unread.has(path))
-    for (const { asset, versionId } of this.#findChanged(projectId, assetVersionMap, target.createdAt)) {
+    const keptPaths = keptAssets.map(({ sourceRelativePath }) => sourceRelativePath)
+    const unrestoredPaths = [...(unkeptPaths ?? []), ...keptPaths.filter((path) => unread.has(path))]
+    for (const { asset, versionId } of this.#findChanged(projectId, target)) {
       if (unread.has(asset.sourceRelativePath)) continue
       try {
         await this.imports.validateVersionForApply(asset.id, versionId)
@@ -95,9 +95,9 @@ export class ProjectVersionService {
       const version = this.versions.create({
         projectId,
         payload,
-        name: `恢复到 V${target.ordinal}`,
+        name: `恢复到 V${target.version.ordinal}`,
         kind: 'restore',
-        restoredFromVersionId: target.id,
+        restoredFromVersionId: target.version.id,
         unreadPaths,
       })
       const assets = this.assets.list(projectId)
@@ -116,8 +116,7 @@ export class ProjectVersionService {
   /** The assets whose file holds something else than it held then. */
   #findChanged(
     projectId: string,
-    assetVersionMap: Readonly<Record<string, string>>,
-    keptAt: string,
+    { version, assetVersionMap, unkeptPaths }: StoredSpaceVersion,
   ): { asset: DesktopAsset; versionId: string }[] {
     const assets = new Map(this.assets.list(projectId).map((asset) => [asset.id, asset]))
     return Object.entries(assetVersionMap).flatMap(([assetId, versionId]) => {
@@ -126,7 +125,7 @@ export class ProjectVersionService {
       const source = this.assets.getSourceState(assetId)
       const wanted = asset.versions.find(({ id }) => id === versionId)
       const isAsThen = source?.missingSince
-        ? source.missingSince < keptAt
+        ? unkeptPaths === null && source.missingSince < version.createdAt
         : source?.contentHash === wanted?.contentHash
       return isAsThen ? [] : [{ asset, versionId }]
     })
