@@ -9,14 +9,7 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 export default defineConfig({
   root: folder('renderer/shell/entry'),
   publicDir: false,
-  plugins: [
-    react(),
-    openPolicyWhileServing(),
-    buildEarlyScript(),
-    loadFontsEarly(),
-    loadPdfReaderEarly(),
-    addPdfData(),
-  ],
+  plugins: [react(), openPolicyWhileServing(), buildEarlyScript(), loadFontsEarly(), addPdfData()],
   // Parts of a worker load when they are needed, as those of a page.
   worker: { format: 'es' },
   server: { fs: { allow: [folder('.')] } },
@@ -76,31 +69,6 @@ function loadFontsEarly(): Plugin {
           .map((file) => ({
             tag: 'link',
             attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${file}` },
-            injectTo: 'head',
-          })),
-    },
-  }
-}
-
-/** Its parts would be asked for one after the other. */
-function loadPdfReaderEarly(): Plugin {
-  return {
-    name: 'load-pdf-reader-early',
-    transformIndexHtml: {
-      order: 'post',
-      handler: (_, { path, bundle = {} }) =>
-        Object.values(bundle)
-          .filter(
-            ({ type, fileName }) =>
-              path === '/pdfCell.html' && (type === 'chunk' || fileName.endsWith('.css')),
-          )
-          .map(({ type, fileName }) => ({
-            tag: 'link',
-            attrs: {
-              ...(type === 'chunk' ? { rel: 'modulepreload' } : { rel: 'preload', as: 'style' }),
-              crossorigin: true,
-              href: `/${fileName}`,
-            },
             injectTo: 'head',
           })),
     },

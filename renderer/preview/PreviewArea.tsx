@@ -63,7 +63,8 @@ export function PreviewArea(props: PreviewAreaProps) {
       aria-label={t('预览内容')}
       onPointerDown={immersive ? undefined : startDrag}
       onContextMenu={(event) => {
-        if (immersive) return
+        // A model, or a figure, turns by that.
+        if (immersive && content !== 'text') return
         event.preventDefault()
         props.onContextMenu({ x: event.clientX, y: event.clientY })
       }}

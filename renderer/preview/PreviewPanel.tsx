@@ -10,6 +10,7 @@ import { usePresence } from '../shell/kit/usePresence'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
+import { useCellsAhead } from './cells/previewCells'
 import { getPreviewSources } from './content/previewSources'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import { DetailsSwitch } from './inspector/DetailsSwitch'
@@ -78,6 +79,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
 
   const { index, goTo, step, entrance } = useSteps(host, element)
   usePicturesAhead(sources, siblings, index)
+  useCellsAhead(siblings, index)
   usePreviewKeys(isOpen && !host.keyboardDisabled, {
     leave: host.onEscape,
     deleteFile: host.onDelete && ((isCertain) => host.onDelete?.(element, isCertain)),

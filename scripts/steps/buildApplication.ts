@@ -35,7 +35,7 @@ const parts: Record<string, BuildPart> = {
   pages: {
     sources: ['renderer', 'contracts', 'resources', 'package-lock.json', 'vite.config.ts'],
     // One by one: parts that both share would come to the windows in many small files.
-    build: () => Promise.all(['index.html', 'cell.html', 'pdfCell.html'].map(buildPage)),
+    build: () => Promise.all(['index.html', 'cell.html'].map(buildPage)),
   },
 }
 

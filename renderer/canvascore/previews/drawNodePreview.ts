@@ -1,6 +1,6 @@
 import { getFigureCompanions } from '../../../contracts/assets/companions'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
-import { CellFailure } from '../../shell/cells/Cell'
+import { CellFailure } from '../../shell/cells/CellFailure'
 import { runInCell } from '../../shell/cells/runInCell'
 import type { Picture } from '../media/pictureCaches'
 import type { CanvasImageElement } from '../model/canvasElement'

@@ -2,11 +2,7 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import type { PassedEvent } from '../../shell/cells/passedEvents'
 import type { SharedView } from './sharedView'
 
-/** Kinds of content that are shown in a cell. */
-export type CellContentKind = 'text' | 'pdf' | 'model' | 'figure'
-
 export interface ShowContentInput {
-  readonly content: CellContentKind
   /** What a renderer may know of the file. */
   readonly element: CanvasImageElement
   readonly name: string

@@ -16,7 +16,7 @@ export function PdfRenderer(props: ContentRendererProps) {
   return (
     <>
       {hasCard && <PdfStandIn element={element} isCovered={isDrawn} />}
-      <CellContent {...props} content="pdf" isImmersive={false} onReady={show} />
+      <CellContent {...props} program="showPdf" isImmersive={false} onReady={show} />
     </>
   )
 }

@@ -10,5 +10,5 @@ export function SpineRenderer(props: ContentRendererProps) {
   // Its cell hears the key itself only while it has the focus.
   useKeyLayer(isShown, { ignores: answersSpace, first: { space: once(togglePlaying) } })
   const companions = getFigureCompanions(element.asset.sourceRelativePath ?? '')
-  return <CellContent {...props} content="figure" isImmersive companions={companions} />
+  return <CellContent {...props} program="showFigure" isImmersive companions={companions} />
 }

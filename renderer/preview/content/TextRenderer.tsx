@@ -8,5 +8,5 @@ export function TextRenderer(props: ContentRendererProps) {
   const { element } = props
   // Its card finds out whether it is a figure, which is then shown in place of the text.
   useCanvasNodePreview(element, fileExtension(getAssetKindSource(element)) === 'json')
-  return <CellContent {...props} content="text" isImmersive />
+  return <CellContent {...props} program="showText" isImmersive />
 }

@@ -1,0 +1,8 @@
+import type { CellEnd } from '../../../contracts/application/cellRecords'
+
+/** Why a cell has ended before its answer. */
+export class CellFailure extends Error {
+  constructor(readonly reason: CellEnd['reason']) {
+    super(`The cell has ended: ${reason}.`)
+  }
+}

@@ -1,0 +1,12 @@
+/** Whether a promise is settled, in whichever way, after so many milliseconds at the latest. */
+export async function settlesWithin(promise: Promise<unknown>, milliseconds: number): Promise<boolean> {
+  let limit: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<false>((resolve) => {
+    limit = setTimeout(resolve, milliseconds, false)
+  })
+  const settled = promise.then(
+    () => true,
+    () => true,
+  )
+  return Promise.race([settled, late]).finally(() => clearTimeout(limit))
+}
