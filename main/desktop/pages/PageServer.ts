@@ -241,7 +241,12 @@ export class PageServer {
     if ('error' in answer) return refuse(response, answer.isExpected ? 204 : 404)
     // A few hundred bytes of it can hold a page up for ever: only cells get one.
     if (answer.mimeType === DRAWING_TYPE) return refuse(response, 403)
-    await sendFile(request, response, { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } })
+    const file = { ...answer, headers: { ...answer.headers, ...ASSET_HEADERS } }
+    await sendFile(request, response, file).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+      // It has gone since it was found, which is no failure.
+      refuse(response, 204)
+    })
   }
 
   /**
