@@ -1,4 +1,13 @@
-import { memo, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  memo,
+  type RefObject,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { CanvasGroupElement, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
@@ -55,12 +64,17 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
     () => flattenCanvasTreeRows(root, looseAssets, expandedFolderKeys, searching),
     [root, looseAssets, expandedFolderKeys, searching],
   )
-  const selectedRow = useMemo(
-    () => (selectedId ? rows.find(({ key }) => key === assetRowKey(selectedId)) : undefined),
-    [rows, selectedId],
-  )
+  const [focusedKey, setFocusedKey] = useState<string>()
+  const keptRows = useMemo(() => {
+    const selectedKey = selectedId && assetRowKey(selectedId)
+    return rows.filter(({ key }) => key === selectedKey || key === focusedKey)
+  }, [rows, selectedId, focusedKey])
   const block = useRef<HTMLDivElement>(null)
-  const drawnRows = findDrawnRows(rows, useVisibleRange(block, height), selectedRow)
+  const drawnRows = findDrawnRows(rows, useVisibleRange(block, height), keptRows)
+  const followFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
+    const place = [...currentTarget.children].findIndex((row) => row.contains(target))
+    setFocusedKey(drawnRows[place]?.key)
+  }
 
   const isEmpty = rows.length === 0 && groups.length === 0
   const rowState = (elementId: string) => ({
@@ -72,7 +86,8 @@ export const CanvasTreeContents = memo(function CanvasTreeContents({
   return (
     <>
       {rows.length > 0 && (
-        <div ref={block} className="canvas-tree-rows" style={{ height }}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only follows the focus of its rows.
+        <div ref={block} className="canvas-tree-rows" style={{ height }} onFocus={followFocus}>
           {drawnRows.map((row) =>
             row.kind === 'folder' ? (
               <FolderRow
@@ -129,15 +144,15 @@ function toggleKey(keys: ReadonlySet<string>, key: string): ReadonlySet<string> 
   return changed
 }
 
-/** The rows of the range. The selected one stays on the page wherever it lies, and with it the focus. */
+/** The rows of the range, and those that stay on the page wherever they lie, so that the focus isn't lost with them. */
 function findDrawnRows(
   rows: readonly CanvasTreeRow[],
   { start, end }: DrawnRange,
-  selectedRow: CanvasTreeRow | undefined,
+  keptRows: readonly CanvasTreeRow[],
 ): readonly CanvasTreeRow[] {
   const drawn = rows.slice(findRowAt(rows, start), findRowAt(rows, end) + 1)
-  if (!selectedRow || drawn.includes(selectedRow)) return drawn
-  return selectedRow.top < start ? [selectedRow, ...drawn] : [...drawn, selectedRow]
+  const others = keptRows.filter((row) => !drawn.includes(row))
+  return [...others.filter(({ top }) => top < start), ...drawn, ...others.filter(({ top }) => top >= start)]
 }
 
 function useVisibleRange(block: RefObject<HTMLElement | null>, contentHeight: number): DrawnRange {
