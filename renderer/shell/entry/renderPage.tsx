@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { desktopApi } from '../desktopApi'
-import { refuseLateClicks } from '../kit/lateStrikes'
 import { markOwnDrags } from '../kit/ownDrags'
 import { TextFieldMenu } from '../kit/TextFieldMenu'
 import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
@@ -21,7 +20,6 @@ export function renderPage(view: WindowView, content: ReactNode): void {
   initializeApplicationTheme()
   followWindowState()
   keepPageSize()
-  refuseLateClicks()
   markOwnDrags()
   const marks = document.documentElement.dataset
   desktopApi.getAppStatus().then(

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { findKey, type KeyTable } from './findKey'
 import { isEditable } from './isEditable'
-import { isLateStrike, noteUnasked } from './lateStrikes'
+import { isLateStrike, noteUnasked, refuseLateClicks } from './lateStrikes'
 import { useLatest } from './useLatest'
 
 const undoKeys = { 'mod+z': true, 'mod+shift+z': true, 'mod+y': true }
@@ -77,6 +77,7 @@ function listen(): void {
   const { signal } = listening
   window.addEventListener('keydown', hearFirst, { capture: true, signal })
   window.addEventListener('keydown', hearLast, { signal })
+  refuseLateClicks(signal)
 }
 
 function hearFirst(event: KeyboardEvent): void {

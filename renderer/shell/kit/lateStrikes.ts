@@ -38,7 +38,7 @@ export function isLateStrike(event: KeyboardEvent, surface: unknown): boolean {
 }
 
 /** The second click of a double click is late in the same way, such as for the preview that a card has opened. */
-export function refuseLateClicks(): void {
+export function refuseLateClicks(signal: AbortSignal): void {
   const check = (event: MouseEvent) => {
     // Keys click as well, and have been looked at.
     if (event.detail === 0) return
@@ -48,11 +48,12 @@ export function refuseLateClicks(): void {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  window.addEventListener('click', check, { capture: true })
+  window.addEventListener('click', check, { capture: true, signal })
   // A key that is still down when another window closes has worked something there.
-  window.addEventListener('blur', () => {
+  const forget = () => {
     if (isWorkedByKey()) worked = []
-  })
+  }
+  window.addEventListener('blur', forget, { signal })
 }
 
 function isLate(isAgain: boolean, ...meant: readonly unknown[]): boolean {
