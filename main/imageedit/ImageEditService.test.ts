@@ -489,6 +489,20 @@ async function makePhoto(): Promise<Buffer> {
     <GImage:Data xmlns:GImage="http://ns.google.com/photos/1.0/image/">/9j/4AAQSkZJRgABAQEASABIAAD earlier picture</GImage:Data>
     </rdf:Description>
     </rdf:RDF></x:xmpmeta>\0`
+  const iptc = makeCaptions()
+  return Buffer.concat([
+    jpeg.subarray(0, 2),
+    segment(0xe1, 'Exif\0\0', exif),
+    segment(0xe1, 'http://ns.adobe.com/xap/1.0/\0', xmp),
+    // One segment may go on in the next one.
+    segment(0xed, 'Photoshop 3.0\0', iptc.subarray(0, 20)),
+    segment(0xed, 'Photoshop 3.0\0', iptc.subarray(20)),
+    jpeg.subarray(2),
+  ])
+}
+
+/** As Photoshop lays them beside a small copy. */
+function makeCaptions(): Buffer {
   const sized = (head: string, data: string, lengthBytes: number) => {
     const length = Buffer.alloc(lengthBytes)
     length.writeUIntBE(data.length, 0, lengthBytes)
@@ -499,24 +513,15 @@ async function makePhoto(): Promise<Buffer> {
     sized('\x1c\x02\x83', 'L', 2),
     sized('\x1c\x02\xca', 'earlier picture', 2),
   ]
-  const iptc = [
-    sized('8BIM\x04\x0c\0\0', 'earlier picture.', 4),
-    sized('8BIM\x04\x04\0\0', entries.join(''), 4),
-  ]
-  return Buffer.concat([
-    jpeg.subarray(0, 2),
-    segment(0xe1, 'Exif\0\0', exif),
-    segment(0xe1, 'http://ns.adobe.com/xap/1.0/\0', xmp),
-    segment(0xed, 'Photoshop 3.0\0', Buffer.from(iptc.join(''), 'latin1')),
-    jpeg.subarray(2),
-  ])
+  const copy = sized('8BIM\x04\x0c\0\0', 'earlier picture.', 4)
+  return Buffer.from(copy + sized('8BIM\x04\x04\0\0', entries.join(''), 4), 'latin1')
 }
 
 /** As programs convert a photo: what it tells lies in texts. */
 async function makePngOf(photo: Buffer): Promise<Buffer> {
-  const { exif, xmp, iptc } = await sharp(photo).metadata()
+  const { exif, xmp } = await sharp(photo).metadata()
   const png = await paint().png().toBuffer()
-  const texts = Object.entries({ exif, xmp, '8bim': iptc }).map(([kind, data]) =>
+  const texts = Object.entries({ exif, xmp, '8bim': makeCaptions() }).map(([kind, data]) =>
     makeChunk(
       'tEXt',
       Buffer.from(`Raw profile type ${kind}\0\n${kind}\n ${data?.length}\n${data?.toString('hex')}\n`),

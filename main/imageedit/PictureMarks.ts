@@ -5,7 +5,7 @@ import { correctExif } from './correctExif'
 import { correctIptc } from './correctIptc'
 import { correctXmp } from './correctXmp'
 import { readTiffExif } from './describeTiff'
-import { readJpegComments } from './readJpegComments'
+import { readJpegNotes } from './readJpegNotes'
 import { readPngNotes } from './readPngNotes'
 
 /** What a file tells beside its pixels, and what the image library doesn't write as it should be. Null without any. */
@@ -20,10 +20,8 @@ export interface PictureMarks {
   readonly profile: Buffer | null
   /** By which they are colours in a PNG that has no profile. */
   readonly colorChunks: readonly Buffer[]
-  /** Of a PNG, as they lie there: comments, and whatever programs have noted down. */
+  /** Of a JPEG or PNG, as they lie there: comments, and whatever programs have noted down. */
   readonly texts: readonly Buffer[]
-  /** Of a JPEG, as they lie there: its resolution and comments. */
-  readonly comments: readonly Buffer[]
 }
 
 /** Who has made the numbers of the edited pixels: the source, or the colours as they are shown. */
@@ -38,10 +36,15 @@ export async function correctMarks(
 ): Promise<PictureMarks> {
   const { format, hasProfile, icc, tifftagPhotoshop, space, pngColors } = metadata
   const isConverted = numbers === 'sRGB'
-  const notes = format === 'png' ? await readPngNotes(sourcePath, isConverted) : null
+  const notes =
+    format === 'png'
+      ? await readPngNotes(sourcePath, isConverted)
+      : format === 'jpeg'
+        ? await readJpegNotes(sourcePath)
+        : null
   const exif = format === 'tiff' ? readTiffExif(sourcePath) : (metadata.exif ?? notes?.exif)
   const xmp = metadata.xmp ?? notes?.xmp
-  const iptc = metadata.iptc ?? notes?.iptc
+  const iptc = notes ? notes.iptc : metadata.iptc
   const hadProfile = hasProfile || space === 'cmyk'
   return {
     exif: exif ? correctExif(exif, size, isConverted) : null,
@@ -51,7 +54,6 @@ export async function correctMarks(
     profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),
     colorChunks: isConverted || hasProfile ? [] : (pngColors?.chunks ?? []),
     texts: notes?.texts ?? [],
-    comments: format === 'jpeg' ? await readJpegComments(sourcePath) : [],
   }
 }
 

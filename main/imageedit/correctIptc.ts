@@ -1,6 +1,6 @@
 import type { PictureSize } from '../../contracts/imageedit/editGeometry'
+import { findPicture } from './findPicture'
 
-const HEADER = 'Photoshop 3.0\0'
 const BLOCK_MARK = '8BIM'
 const CAPTIONS = 0x0404
 /** Two small copies, and a profile, which files hold in a place of its own. */
@@ -24,22 +24,21 @@ export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
     correctEntries(entries, size)
     return entries
   }
-  // A TIFF has them a second time, without a header.
-  let place = data.toString('latin1', 0, HEADER.length) === HEADER ? HEADER.length : 0
-  const blocks = [data.subarray(0, place)]
+  const blocks: Buffer[] = []
+  let place = 0
   while (place + 12 <= data.length && data.toString('latin1', place, place + 4) === BLOCK_MARK) {
     const kind = data.readUInt16BE(place + 4)
     const nameBytes = (data[place + 6] as number) + 1
     const start = place + 6 + toEven(nameBytes) + 4
     if (start > data.length) break
     const end = start + toEven(data.readUInt32BE(start - 4))
-    // A block that goes on in another segment is a small copy.
     if (end > data.length) break
-    if (!DROPPED.includes(kind)) blocks.push(Buffer.from(data.subarray(place, end)))
-    if (kind === CAPTIONS) correctEntries(blocks.at(-1)?.subarray(start - place) ?? data, size)
+    const block = Buffer.from(data.subarray(place, end))
+    if (kind === CAPTIONS) correctEntries(block.subarray(start - place), size)
+    if (!DROPPED.includes(kind) && (kind === CAPTIONS || findPicture(block) < 0)) blocks.push(block)
     place = end
   }
-  return blocks.length > 1 ? Buffer.concat(blocks) : null
+  return blocks.length > 0 ? Buffer.concat(blocks) : null
 }
 
 /** In place: their lengths stay. */

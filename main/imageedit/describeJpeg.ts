@@ -1,4 +1,5 @@
 import type { PictureMarks } from './PictureMarks'
+import { IPTC_HEADER } from './readJpegNotes'
 
 const RESOLUTION = 0xe0
 const EXIF_AND_XMP = 0xe1
@@ -13,15 +14,19 @@ const MAX_SEGMENT_BYTES = 0xffff - 2
 const PROFILE_PART_BYTES = MAX_SEGMENT_BYTES - PROFILE_HEADER.length - 2
 
 /** Gives an edited JPEG its marks, in place of those that the image library has written. */
-export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile, comments }: PictureMarks): Buffer[] {
+export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile, texts }: PictureMarks): Buffer[] {
   return [
     jpeg.subarray(0, 2),
     // The resolution is to come first.
-    ...comments,
+    ...texts,
     ...makeSegment(EXIF_AND_XMP, EXIF_HEADER, exif),
     ...makeSegment(EXIF_AND_XMP, XMP_HEADER, xmp && Buffer.from(xmp)),
-    ...makeSegment(IPTC, '', iptc),
-    ...(profile ? splitProfile(profile) : []),
+    ...splitData(iptc, MAX_SEGMENT_BYTES - IPTC_HEADER.length).flatMap((part) =>
+      makeSegment(IPTC, IPTC_HEADER, part),
+    ),
+    ...splitData(profile, PROFILE_PART_BYTES).flatMap((part, index, { length }) =>
+      makeSegment(PROFILE, PROFILE_HEADER, Buffer.concat([Buffer.from([index + 1, length]), part])),
+    ),
     ...listOtherSegments(jpeg),
   ]
 }
@@ -35,12 +40,12 @@ function makeSegment(marker: number, header: string, data: Buffer | '' | null): 
   return [head, Buffer.from(header, 'latin1'), data]
 }
 
-function splitProfile(profile: Buffer): Buffer[] {
-  const count = Math.ceil(profile.length / PROFILE_PART_BYTES)
-  return Array.from({ length: count }, (_, index) => {
-    const part = profile.subarray(index * PROFILE_PART_BYTES, (index + 1) * PROFILE_PART_BYTES)
-    return makeSegment(PROFILE, PROFILE_HEADER, Buffer.concat([Buffer.from([index + 1, count]), part]))
-  }).flat()
+/** What is longer than a segment goes on in the next one. */
+function splitData(data: Buffer | null, bytes: number): Buffer[] {
+  if (!data) return []
+  return Array.from({ length: Math.ceil(data.length / bytes) }, (_, index) =>
+    data.subarray(index * bytes, (index + 1) * bytes),
+  )
 }
 
 /** Everything behind the first two bytes but such data. */

@@ -20,7 +20,8 @@ const COLOR_PROFILES = [`${PROFILE}icc`, `${PROFILE}icm`]
 /** Of all texts of a picture; those of programs that keep their whole work there have a few megabytes. */
 const MAX_BYTES = 32_000_000
 
-export interface PngNotes extends Readonly<Partial<Record<Held, Buffer>>> {
+/** What a file tells where the image library doesn't look. */
+export interface PictureNotes extends Readonly<Partial<Record<Held, Buffer>>> {
   /** As they lie there. */
   readonly texts: readonly Buffer[]
 }
@@ -29,7 +30,7 @@ export interface PngNotes extends Readonly<Partial<Record<Held, Buffer>>> {
  * What people, cameras and programs have written into a PNG, without pictures. The image library takes all letters for
  * Latin ones, doesn't look behind the pixels, and passes texts on only with pixels that it has read itself.
  */
-export async function readPngNotes(path: string, isConverted: boolean): Promise<PngNotes> {
+export async function readPngNotes(path: string, isConverted: boolean): Promise<PictureNotes> {
   const texts: Buffer[] = []
   const held: Partial<Record<Held, Buffer>> = {}
   let bytesLeft = MAX_BYTES

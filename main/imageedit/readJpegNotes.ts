@@ -1,0 +1,35 @@
+import { listJpegSegments } from '../library/pictures/listJpegSegments'
+import type { PictureNotes } from './readPngNotes'
+
+const RESOLUTION = 0xe0
+const RESOLUTION_HEADER = 'JFIF\0'
+/** What follows in it is a small copy of the picture, whose size is told by the last two bytes. */
+const RESOLUTION_BYTES = 18
+const IPTC = 0xed
+export const IPTC_HEADER = 'Photoshop 3.0\0'
+const COMMENT = 0xfe
+
+/**
+ * The segments that tell a JPEG's resolution, and what people and cameras have noted down beside its other data, with
+ * captions from all segments: the image library reads only one.
+ */
+export async function readJpegNotes(path: string): Promise<PictureNotes> {
+  const texts: Buffer[] = []
+  const captions: Buffer[] = []
+  for await (const { kind, read } of listJpegSegments(path)) {
+    if (![RESOLUTION, IPTC, COMMENT].includes(kind)) continue
+    const segment = await read()
+    const isHeaded = (header: string) => segment.toString('latin1', 4, 4 + header.length) === header
+    if (kind === COMMENT) texts.push(segment)
+    else if (kind === RESOLUTION && isHeaded(RESOLUTION_HEADER)) texts.unshift(withoutCopy(segment))
+    else if (kind === IPTC && isHeaded(IPTC_HEADER)) captions.push(segment.subarray(4 + IPTC_HEADER.length))
+  }
+  return { texts, ...(captions.length > 0 && { iptc: Buffer.concat(captions) }) }
+}
+
+function withoutCopy(segment: Buffer): Buffer {
+  const resolution = Buffer.alloc(RESOLUTION_BYTES)
+  segment.copy(resolution, 0, 0, RESOLUTION_BYTES - 2)
+  resolution.writeUInt16BE(RESOLUTION_BYTES - 2, 2)
+  return resolution
+}
