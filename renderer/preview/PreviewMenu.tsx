@@ -15,7 +15,7 @@ import {
   copyVideoFrameToClipboard,
 } from './pictures/copyToClipboard'
 import { previewStore } from './previewStore'
-import { getMedia } from './view/mediaPlayback'
+import { getMedia } from './toolbar/mediaPlayback'
 import { readChosenText } from './view/readChosenText'
 
 export interface PreviewMenuProps {

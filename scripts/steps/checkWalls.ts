@@ -14,6 +14,19 @@ const walls: Record<string, readonly string[]> = {
   'renderer/shell': ['contracts', 'resources', 'package.json'],
   'renderer/canvascore': ['contracts', 'renderer/shell'],
   'renderer/preview': ['contracts', 'renderer/shell', 'renderer/canvascore'],
+  'renderer/preview/view': [
+    'contracts',
+    'renderer/shell',
+    'renderer/canvascore',
+    'renderer/preview/previewStore',
+  ],
+  'renderer/cells': [
+    'contracts',
+    'renderer/shell',
+    'renderer/canvascore',
+    'renderer/preview/view',
+    'renderer/preview/previewStore',
+  ],
   'renderer/filemanager': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/preview'],
   'renderer/canvas': ['contracts', 'renderer/shell', 'renderer/canvascore', 'renderer/preview'],
   'renderer/workspace': [

@@ -5,7 +5,7 @@ import {
   createModelScene,
   frameModel,
   placeModel,
-} from '../../renderer/canvascore/models/modelScene'
+} from '../../renderer/cells/models/modelScene'
 
 declare global {
   var drawBareModels: (addresses: readonly string[]) => Promise<number>

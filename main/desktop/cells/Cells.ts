@@ -1,18 +1,18 @@
 import type { CellEndReason, CellFile, DesktopCells, DesktopPage, ReadNames } from '../DesktopShell'
 import { Events } from '../Events'
-import { Cell } from './Cell'
+import { CellProcess } from './CellProcess'
 
 interface CellEvents {
   opened: []
   /** Told to the page that has opened it. */
   ended: [page: DesktopPage, cell: string, reason: CellEndReason]
   /** Its frame goes, whoever wanted that. */
-  gone: [cell: Cell]
+  gone: [cell: CellProcess]
 }
 
 /** All open cells, each with the page that has opened it. */
 export class Cells extends Events<CellEvents> implements DesktopCells {
-  private readonly open_ = new Map<string, Cell>()
+  private readonly open_ = new Map<string, CellProcess>()
   private readNames: ReadNames = async () => []
 
   handleNames(readNames: ReadNames): void {
@@ -20,7 +20,7 @@ export class Cells extends Events<CellEvents> implements DesktopCells {
   }
 
   open(page: DesktopPage): string {
-    const cell = new Cell(page, (path) => this.readNames(path))
+    const cell = new CellProcess(page, (path) => this.readNames(path))
     this.open_.set(cell.name, cell)
     this.emit('opened')
     return cell.name
@@ -48,26 +48,26 @@ export class Cells extends Events<CellEvents> implements DesktopCells {
     for (const cell of this.list()) if (cell.page === page) this.forget(cell)
   }
 
-  list(): readonly Cell[] {
+  list(): readonly CellProcess[] {
     return [...this.open_.values()]
   }
 
   /** The cell that lives at this host of an address. */
-  find(host: string | undefined): Cell | undefined {
+  find(host: string | undefined): CellProcess | undefined {
     return this.open_.get(host?.replace(/\.localhost$/, '') ?? '')
   }
 
-  tellEnd(cell: Cell, reason: CellEndReason): void {
+  tellEnd(cell: CellProcess, reason: CellEndReason): void {
     if (this.forget(cell)) this.emit('ended', cell.page, cell.name, reason)
   }
 
-  private forget(cell: Cell | undefined): boolean {
+  private forget(cell: CellProcess | undefined): boolean {
     if (!cell || !this.open_.delete(cell.name)) return false
     this.emit('gone', cell)
     return true
   }
 
-  private findOf(page: DesktopPage, name: string): Cell | undefined {
+  private findOf(page: DesktopPage, name: string): CellProcess | undefined {
     const cell = this.open_.get(name)
     return cell?.page === page ? cell : undefined
   }

@@ -1,8 +1,6 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { ReadNames } from '../DesktopShell'
 
-/** These name further files. */
-const LISTING = /\.atlas(?:\.txt)?$/i
 /** Addresses of files that others name carry nothing else. */
 const COMPANION_QUERY = /^(?:\?place=nearest)?$/
 
@@ -20,7 +18,7 @@ export class LoadableFiles {
   async include(requested: string, findOwn: (address: string) => Promise<string | null>): Promise<boolean> {
     const wanted = new URL(loadableAddress(requested))
     const own = new URL(loadableAddress(this.address))
-    if (wanted.pathname === own.pathname && wanted.search === own.search) return true
+    if (this.isItself(requested)) return true
     const [, , space] = own.pathname.split('/')
     if (!COMPANION_QUERY.test(wanted.search) || wanted.pathname.split('/')[2] !== space) return false
     this.named ??= findOwn(this.address).then((path) => (path ? this.listNames(path) : []))
@@ -29,11 +27,16 @@ export class LoadableFiles {
     return name !== '' && known.some((text) => isNameIn(name, text.toLowerCase()))
   }
 
-  /** The pictures of a figure are named by its atlas. */
-  hearLoaded(path: string): void {
-    if (!LISTING.test(path)) return
+  /** What belongs to it can name further files, as a figure's atlas does its pictures. */
+  hearLoaded(address: string, path: string): void {
+    if (this.isItself(address)) return
     const before = this.named
     this.named = this.listNames(path).then(async (names) => [...((await before) ?? []), ...names])
+  }
+
+  private isItself(address: string): boolean {
+    const [own, other] = [this.address, address].map((text) => new URL(loadableAddress(text)))
+    return own?.pathname === other?.pathname && own?.search === other?.search
   }
 
   private async listNames(path: string): Promise<readonly string[]> {

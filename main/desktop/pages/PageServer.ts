@@ -12,7 +12,7 @@ import {
   requestedAssetAddress,
   splitCellPath,
 } from '../../../contracts/wire/loadableAddress'
-import type { Cell } from '../cells/Cell'
+import type { CellProcess } from '../cells/CellProcess'
 import type { Cells } from '../cells/Cells'
 import type { LoadableFiles } from '../cells/LoadableFiles'
 import type { AssetAnswer, AssetFile } from '../DesktopShell'
@@ -148,7 +148,11 @@ export class PageServer {
     }
   }
 
-  private async answerCell(request: IncomingMessage, response: ServerResponse, cell: Cell): Promise<void> {
+  private async answerCell(
+    request: IncomingMessage,
+    response: ServerResponse,
+    cell: CellProcess,
+  ): Promise<void> {
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405)
     cell.answers += 1
     response.once('close', () => {
@@ -185,7 +189,7 @@ export class PageServer {
     const file = await find(address)
     // What is missing is mostly a companion, which is no failure.
     if (!file) return refuse(response, 204)
-    files?.hearLoaded(file.path)
+    files?.hearLoaded(address, file.path)
     const headers = { ...file.headers, ...ASSET_HEADERS, ...CELL_HEADERS }
     await sendFile(request, response, { ...file, headers })
   }

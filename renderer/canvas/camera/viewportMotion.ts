@@ -1,4 +1,5 @@
 import type { CanvasViewport } from '../../canvascore/model/canvasExport'
+import { prefersStillness } from '../../shell/kit/prefersStillness'
 import { createStore } from '../../shell/store/createStore'
 import { getCanvasRenderBounds, getCanvasRenderOverscanPx } from '../drawing/renderWindow'
 import { moveInFrame } from './frames'
@@ -97,7 +98,7 @@ export function animateViewport(
   cancelViewportMotion()
   const start = canvasCamera.getState().live
   const target = typeof update === 'function' ? update(start) : update
-  if (duration <= 0 || prefersReducedMotion() || isViewportSettled(start, target)) {
+  if (duration <= 0 || prefersStillness() || isViewportSettled(start, target)) {
     show(target)
     return
   }
@@ -167,8 +168,4 @@ function isViewportSettled(one: CanvasViewport, other: CanvasViewport): boolean 
     Math.abs(one.y - other.y) <= VIEWPORT_POSITION_EPSILON &&
     Math.abs(one.scale - other.scale) <= VIEWPORT_SCALE_EPSILON
   )
-}
-
-function prefersReducedMotion(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches
 }

@@ -5,8 +5,8 @@ import { runInCell } from '../../shell/cells/runInCell'
 import type { Picture } from '../media/pictureCaches'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { isOrdinal, isPositive, isRecordOf } from '../model/recordTests'
+import type { CardOrder, DrawnCard } from './cardMessages'
 import { toCellElement } from './cellElement'
-import type { CardOrder, DrawnCard } from './drawCard'
 import { foundKinds } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, noteWords, setDocumentShape } from './previewCard'
@@ -30,7 +30,7 @@ export async function drawNodePreview(
   // The engine plays sounds in a process of its own already.
   if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
   if (isRefused(address)) return null
-  const drawn = await drawInCell(kind, element, address, MOST_WORK.card, signal).catch((error) => {
+  const drawn = await drawCardInCell(kind, element, address, MOST_WORK.card, signal).catch((error) => {
     if (error instanceof CellFailure) rememberRefusal(address, error.reason)
     throw error
   })
@@ -41,8 +41,8 @@ export async function drawNodePreview(
   return picture
 }
 
-/** The same for a file that somebody has opened, with as much time as given, in milliseconds of work. */
-export async function drawInCell(
+/** Draws a file's card in a cell that nobody sees, with as many milliseconds of work as given. */
+export async function drawCardInCell(
   kind: CanvasNodePreviewKind,
   element: CanvasImageElement,
   address: string,

@@ -4,9 +4,9 @@ import { Music2, Pause } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { previewStore } from '../previewStore'
-import { togglePlayback, useMediaElement } from '../view/mediaPlayback'
+import { togglePlayback, useMediaElement } from '../toolbar/mediaPlayback'
+import { RuntimeFrame } from '../view/RuntimeFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
-import { RuntimeFrame } from './RuntimeFrame'
 
 /** A sound: one large button. Its other controls are in the footer. */
 export function AudioRenderer({ src, name, isShown, onReady, onError }: ContentRendererProps) {

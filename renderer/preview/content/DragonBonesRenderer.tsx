@@ -1,12 +1,12 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
-import { drawInCell } from '../../canvascore/previews/drawNodePreview'
+import { drawCardInCell } from '../../canvascore/previews/drawNodePreview'
 import { keepPainted } from '../../shell/kit/keepPainted'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
+import { RuntimeFrame } from '../view/RuntimeFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
-import { RuntimeFrame } from './RuntimeFrame'
 import './DragonBonesRenderer.css'
 
 /** The card of a figure that can't be played. */
@@ -20,7 +20,7 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
   useEffect(() => {
     const drawing = new AbortController()
     const { signal } = drawing
-    drawInCell('dragonbones', latest.current.element, src, MOST_WORK.content, signal).then(
+    drawCardInCell('dragonbones', latest.current.element, src, MOST_WORK.content, signal).then(
       (card) => {
         if (signal.aborted) return
         if (!(card instanceof ImageBitmap)) return latest.current.onError()

@@ -1,4 +1,4 @@
-import { CellContent } from '../cells/CellContent'
+import { CellContent } from './CellContent'
 import type { ContentRendererProps } from './ContentRendererProps'
 
 /** A 3D model, which the pointer turns and the wheel brings closer. */

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { CellContent } from '../cells/CellContent'
+import { CellContent } from './CellContent'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { PdfStandIn } from './PdfStandIn'
 

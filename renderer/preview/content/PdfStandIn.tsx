@@ -6,9 +6,9 @@ import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePre
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { keepPainted } from '../../shell/kit/keepPainted'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
-import { getPdfLayout, getSurface } from './pdfLayout'
-import './longDocument.css'
-import './PdfRenderer.css'
+import { getPdfLayout, getSurface } from '../view/pdfLayout'
+import '../view/longDocument.css'
+import '../view/pdf.css'
 
 /** Of 255. Cards have grey paper; what is darker than this is left as it is. */
 const BRIGHT = 230

@@ -1,7 +1,7 @@
 import { getFigureCompanions } from '../../../contracts/assets/companions'
 import { once, useKeyLayer } from '../../shell/kit/keyLayers'
-import { CellContent } from '../cells/CellContent'
-import { answersSpace, togglePlaying } from '../cells/figureKeys'
+import { answersSpace, togglePlaying } from '../view/figureKeys'
+import { CellContent } from './CellContent'
 import type { ContentRendererProps } from './ContentRendererProps'
 
 /** A figure that plays its animations. It follows the zoom and place of the preview, and can be dragged. */

@@ -1,6 +1,6 @@
 import { fileExtension, getAssetKindSource } from '../../canvascore/organize/fileKinds'
 import { useCanvasNodePreview } from '../../canvascore/previews/useCanvasNodePreview'
-import { CellContent } from '../cells/CellContent'
+import { CellContent } from './CellContent'
 import type { ContentRendererProps } from './ContentRendererProps'
 
 /** A text to read. */

@@ -4,7 +4,7 @@ import { refuseHugeFilm } from '../../canvascore/media/loadVideoFrame'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MediaToolbar } from '../toolbar/MediaToolbar'
-import { togglePlayback, useMediaElement } from '../view/mediaPlayback'
+import { togglePlayback, useMediaElement } from '../toolbar/mediaPlayback'
 import { ContentFrame } from './ContentFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
 

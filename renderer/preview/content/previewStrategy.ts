@@ -11,6 +11,7 @@ import {
   isTextFile,
 } from '../../canvascore/organize/fileKinds'
 import { foundKinds } from '../../canvascore/previews/foundKinds'
+import { FIGURE_ZOOM } from '../view/zoomAndPan'
 
 export type PreviewContentKind =
   'image' | 'video' | 'audio' | 'pdf' | 'text' | 'model' | 'spine' | 'dragonbones'
@@ -28,9 +29,6 @@ export interface PreviewStrategy {
   /** Shown in place of content that can't be. */
   readonly failureMessage: MessageKey
 }
-
-/** A figure that fits the view has room around it for what it does. */
-export const FIGURE_ZOOM = 0.5
 
 const picture = { toolbar: 'image', hasZoomTools: true, defaultZoom: 1, immersive: false } as const
 const surface = { toolbar: 'none', hasZoomTools: false, defaultZoom: 1, immersive: true } as const

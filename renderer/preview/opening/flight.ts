@@ -13,10 +13,6 @@ export interface Flight {
   readonly origin: PreviewOpenOrigin
 }
 
-export function prefersStillness(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches
-}
-
 /**
  * Lets the frame of a picture fly. Only transform and clip change, so nothing is laid out on the way. Answers the
  * landing, which is over at once when nothing flies in.

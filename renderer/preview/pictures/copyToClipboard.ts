@@ -6,8 +6,8 @@ import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { toCellElement } from '../../canvascore/previews/cellElement'
 import { decodeText } from '../../canvascore/previews/readPreviewText'
 import { runInCell } from '../../shell/cells/runInCell'
-import type { DrawingInput } from '../cells/showDrawing'
 import { isDrawingItself } from '../content/previewSources'
+import type { DrawingInput } from '../view/contentMessages'
 
 /** Puts a file's picture on the clipboard, from the first of its addresses whose picture isn't too much for the page. */
 export async function copyImageToClipboard(
@@ -21,7 +21,7 @@ async function makeFirstPng(element: CanvasImageElement, addresses: readonly str
   let failure: unknown
   for (const address of addresses) {
     try {
-      if (isDrawingItself(element, address)) return await drawInCell(element, address)
+      if (isDrawingItself(element, address)) return await drawingToPng(element, address)
       return await toPng(await fetchFile(address, '图片读取失败'))
     } catch (error) {
       failure ??= error
@@ -58,7 +58,7 @@ async function fetchFile(address: string, failure: MessageKey): Promise<Blob> {
   return answer.blob()
 }
 
-async function drawInCell(element: CanvasImageElement, address: string): Promise<Blob> {
+async function drawingToPng(element: CanvasImageElement, address: string): Promise<Blob> {
   const input: DrawingInput = { element: toCellElement(element), name: '', address }
   const order = { program: 'drawDrawing', input, address, mostWork: MOST_WORK.copiedDrawing }
   const png = await encode((await runInCell(order, new AbortController().signal)) as ImageBitmap)

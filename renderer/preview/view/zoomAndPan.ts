@@ -8,6 +8,9 @@ export type View = Pick<ContentState, 'zoom' | 'pan'>
 /** How far one can zoom out and in; at 1, the whole content fits the window. */
 const ZOOM_LIMITS: ZoomLimits = { min: 0.2, max: 6 }
 
+/** A figure that fits the view has room around it for what it does. */
+export const FIGURE_ZOOM = 0.5
+
 /** The box into which content is fitted, between header and footer. */
 let stage: HTMLElement | null = null
 

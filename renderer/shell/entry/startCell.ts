@@ -1,6 +1,6 @@
-import { answerHost } from '../cells/answerHost'
+import { answerHost } from '../../cells/answerHost'
+import { cellPrograms } from '../../cells/cellPrograms'
 import { initializeApplicationTheme } from '../theme/appTheme'
-import { cellPrograms } from './cellPrograms'
 
 const findProgram = async (name: string) => cellPrograms[name]?.()
 answerHost(findProgram)

@@ -1,0 +1,48 @@
+import { CELL_GREETING, type CellInput, type CellOutput } from '../shell/cells/cellMessages'
+import { USER_PREFERENCES_STORAGE_KEY } from '../shell/preferences/userPreferences'
+import type { CellHost, CellProgram } from './CellHost'
+
+/** In a cell: greets the page around it, and runs the programs that it names. */
+export function answerHost(findProgram: (name: string) => Promise<CellProgram | undefined>): void {
+  // A cell has no storage of its own: what stands in for it holds the preferences that the host hands in, so that
+  // everything finds language and theme where it does elsewhere.
+  const stored = new Map<string, string>()
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+  }
+  Object.defineProperty(window, 'localStorage', { value: storage })
+
+  const { port1: port, port2: hostPort } = new MessageChannel()
+  const tell = (output: CellOutput) => port.postMessage(output, listPictures(output))
+  const host: CellHost = {
+    send: (message) => tell({ kind: 'message', message }),
+    onMessage() {},
+  }
+  const run = async (name: string, input: unknown) => {
+    try {
+      const program = await findProgram(name)
+      if (!program) throw new Error(`No program is called ${name}.`)
+      tell({ kind: 'answer', answer: await program(input, host) })
+    } catch (error) {
+      tell({ kind: 'failure', text: String(error) })
+    }
+  }
+  const hearPreferences = (text: string) => {
+    if (stored.get(USER_PREFERENCES_STORAGE_KEY) === text) return
+    stored.set(USER_PREFERENCES_STORAGE_KEY, text)
+    dispatchEvent(new StorageEvent('storage', { key: USER_PREFERENCES_STORAGE_KEY }))
+  }
+  port.onmessage = ({ data }: MessageEvent<CellInput>) => {
+    if (data.kind === 'order') void run(data.program, data.input)
+    else if (data.kind === 'message') host.onMessage(data.message)
+    else if (data.kind === 'call') tell({ kind: 'here' })
+    else hearPreferences(data.text)
+  }
+  parent.postMessage(CELL_GREETING, '*', [hostPort])
+}
+
+function listPictures(output: CellOutput): Transferable[] {
+  const answer = output.kind === 'answer' ? output.answer : undefined
+  return [answer, ...Object.values(answer ?? {})].filter((value) => value instanceof ImageBitmap)
+}

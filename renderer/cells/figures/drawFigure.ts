@@ -1,0 +1,11 @@
+import { createPreviewCanvas } from '../../canvascore/previews/previewCard'
+import type { PreviewSource } from '../reading/PreviewSource'
+import { loadSpinePreviewScene } from './loadSpinePreviewScene'
+
+/** A figure as it stands before it moves. */
+export async function drawFigure(source: PreviewSource): Promise<HTMLCanvasElement> {
+  const scene = await loadSpinePreviewScene(source)
+  const canvas = createPreviewCanvas()
+  scene.draw(canvas, { zoom: 1, pan: { x: 0, y: 0 }, ratio: 1 })
+  return canvas
+}

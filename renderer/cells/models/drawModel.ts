@@ -1,0 +1,80 @@
+import {
+  MathUtils,
+  type Object3D,
+  type PerspectiveCamera,
+  Points,
+  PointsMaterial,
+  type Scene,
+  type WebGLRenderer,
+} from 'three'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../../canvascore/previews/previewCard'
+import type { PreviewSource } from '../reading/PreviewSource'
+import { checkEffort } from './checkEffort'
+import { disposeModelObject, loadModelObject } from './loadModelObject'
+import {
+  createModelCamera,
+  createModelScene,
+  createRenderer,
+  drawScene,
+  frameModel,
+  placeModel,
+} from './modelScene'
+import { forEachMaterial } from './surfacePictures'
+
+/** The longest side of the pictures on a model's surfaces. */
+const MOST_PIXELS = 512
+const GROUND = '#10181c'
+/** Cards show stills at a third of their size, where points that lie far apart would vanish. */
+const LARGEST_POINT = 9
+/** A third of the way between points, if they filled a still evenly. */
+const ROOM_FOR_POINTS = 120
+
+/** Draws all stills: a page has room for few graphics contexts. */
+let renderer: WebGLRenderer | undefined
+
+/** Draws a still of a 3D model. */
+export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
+  const object = await loadModelObject(source, MOST_PIXELS)
+  try {
+    enlargePoints(object)
+    const scene = createModelScene(GROUND)
+    const camera = createModelCamera()
+    const radius = placeModel(scene, object)
+    checkEffort(object, radius)
+    frameModel(camera, NODE_PREVIEW_WIDTH / NODE_PREVIEW_HEIGHT, radius)
+    // Another model may have kept the graphics process busy until that was ended.
+    const still = (await drawStill(scene, camera)) ?? (await drawStill(scene, camera))
+    if (!still) throw new Error('The graphics process has ended.')
+    return still
+  } finally {
+    disposeModelObject(object)
+  }
+}
+
+/** Answers nothing when the graphics process ends meanwhile. */
+async function drawStill(scene: Scene, camera: PerspectiveCamera): Promise<ImageBitmap | undefined> {
+  const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
+  if (!renderer || renderer.getContext().isContextLost()) {
+    renderer = await createRenderer()
+    renderer.setSize(width, height, false)
+  }
+  drawScene(renderer, scene, camera)
+  if (renderer.getContext().isContextLost()) return undefined
+  // The next model needs mostly the same shaders, which would else go with this one's materials.
+  for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
+  // The page would have to wait for the graphics card; here, nobody does.
+  const still = new OffscreenCanvas(width, height)
+  still.getContext('2d', { willReadFrequently: true })?.drawImage(renderer.domElement, 0, 0)
+  return still.transferToImageBitmap()
+}
+
+function enlargePoints(object: Object3D): void {
+  object.traverse((part) => {
+    if (!(part instanceof Points)) return
+    const room = ROOM_FOR_POINTS / Math.sqrt(part.geometry.getAttribute('position').count)
+    forEachMaterial(part, (material) => {
+      if (material instanceof PointsMaterial)
+        material.size = MathUtils.clamp(room, material.size, LARGEST_POINT)
+    })
+  })
+}

@@ -1,0 +1,149 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { previewStore } from '../../preview/previewStore'
+import { useInnerSize } from '../../shell/kit/useInnerSize'
+import { useLatest } from '../../shell/kit/useLatest'
+import { useAppLanguage } from '../../shell/language/appLanguage'
+import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
+import { loadPdfRenderer } from '../reading/loadPdfRenderer'
+import { PdfPage } from './PdfPage'
+import type { CellRendererProps } from './showContent'
+import { useReading } from './useReading'
+import '../../preview/view/longDocument.css'
+import '../../preview/view/pdf.css'
+import { getPdfLayout, type PdfLayout } from '../../preview/view/pdfLayout'
+import { RuntimeFrame } from '../../preview/view/RuntimeFrame'
+import { usePdfScrolling } from './usePdfScrolling'
+
+interface OpenPdf {
+  readonly file: PDFDocumentProxy
+  /** Width by height of the first page. */
+  readonly ratio: number
+}
+
+/** The pages of a document, one below the other. */
+export function PdfDocument(props: CellRendererProps) {
+  const { src, name, isShown, onReady, onError } = props
+  const view = useRef<HTMLDivElement>(null)
+  const stage = useInnerSize(view)
+  const rotation = useStore(previewStore, (state) => state.rotation)
+  const pdf = usePdf(src, props)
+  const ratio = pdf && (rotation % 180 === 0 ? pdf.ratio : 1 / pdf.ratio)
+  const layout = useMemo(
+    () => (pdf && ratio && stage.height > 0 ? getPdfLayout(stage, ratio, pdf.file.numPages) : undefined),
+    [pdf, ratio, stage],
+  )
+  useReading(view, isShown)
+  return (
+    <RuntimeFrame visible={isShown}>
+      <div
+        ref={view}
+        className="long-document pdf"
+        role="document"
+        aria-label={name}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+        tabIndex={0}
+        // It chooses text.
+        onPointerDown={(event) => event.stopPropagation()}
+      >
+        {pdf && layout && (
+          <Pages
+            view={view}
+            file={pdf.file}
+            layout={layout}
+            rotation={rotation}
+            isShown={isShown}
+            onReady={onReady}
+            // The other pages can be read.
+            onFailed={layout.pageCount > 1 ? onReady : onError}
+          />
+        )}
+      </div>
+    </RuntimeFrame>
+  )
+}
+
+function usePdf(src: string, props: CellRendererProps): OpenPdf | undefined {
+  const [pdf, setPdf] = useState<OpenPdf>()
+  const latest = useLatest(props)
+  useEffect(() => {
+    let isWanted = true
+    let close = () => {}
+    const load = async () => {
+      const renderer = await loadPdfRenderer()
+      if (!isWanted) return
+      const opened = renderer.open(src)
+      close = opened.close
+      const file = await opened.document
+      const { width, height } = (await file.getPage(1)).getViewport({ scale: 1 })
+      if (isWanted) setPdf({ file, ratio: width / height })
+    }
+    // Damaged, or closed with a password.
+    load().catch(() => isWanted && latest.current.onError())
+    return () => {
+      isWanted = false
+      close()
+    }
+  }, [src, latest])
+  return pdf
+}
+
+interface PagesProps {
+  readonly view: RefObject<HTMLElement | null>
+  readonly file: PDFDocumentProxy
+  readonly layout: PdfLayout
+  readonly rotation: number
+  readonly isShown: boolean
+  onReady(): void
+  onFailed(): void
+}
+
+function Pages({ view, file, layout, rotation, isShown, onReady, onFailed }: PagesProps) {
+  useAppLanguage()
+  const surface = useRef<HTMLDivElement>(null)
+  const column = useRef<HTMLDivElement>(null)
+  const isMirrored = useStore(previewStore, (state) => state.isMirrored)
+  const { first, last, current, sharpZoom } = usePdfScrolling({ view, surface, column }, layout)
+  // The page that somebody waits for comes before the next one.
+  const lastDrawn = isShown ? last : current
+  const pages = Array.from({ length: lastDrawn - first + 1 }, (_, index) => first + index)
+  const { pageCount, width, height, slot } = layout
+  return (
+    <>
+      {pageCount > 1 && (
+        <div className="pdf-place even-figures">
+          <span aria-label={t('第 {0} 页，共 {1} 页', current + 1, pageCount)} role="img">
+            {current + 1} / {pageCount}
+          </span>
+        </div>
+      )}
+      <div ref={surface} className="pdf-surface">
+        <div ref={column} className="pdf-pages" style={{ width, height: pages.length * slot }}>
+          {pages.map((page) => (
+            <div
+              key={page}
+              className="pdf-page"
+              style={{
+                top: (page - first) * slot,
+                height,
+                transform: isMirrored ? 'scaleX(-1)' : undefined,
+              }}
+            >
+              <PdfPage
+                file={file}
+                number={page + 1}
+                width={width}
+                height={height}
+                zoom={sharpZoom}
+                rotation={rotation}
+                onDrawn={onReady}
+                onFailed={onFailed}
+              />
+            </div>
+          ))}
+        </div>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,55 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { previewStore } from '../../preview/previewStore'
+import { loadSpinePreviewScene } from '../figures/loadSpinePreviewScene'
+
+/** A finer canvas takes longer to draw than its sharpness is worth. */
+const MOST_PIXEL_RATIO = 2
+/** After a pause of the whole page, a figure goes on where it was, in seconds. */
+const LONGEST_STEP = 0.05
+
+export interface PlayedFigure {
+  readonly animationNames: readonly string[]
+  /** Begins an animation; the figure moves while the preview plays. */
+  setAnimation(name: string): void
+}
+
+/** Keeps a figure drawn as the preview says, as long as its cell lives: where, how large, and moving while it plays. */
+export async function playFigure(
+  place: HTMLElement,
+  element: CanvasImageElement,
+  address: string,
+): Promise<PlayedFigure> {
+  const scene = await loadSpinePreviewScene({ element, address })
+  const canvas = document.createElement('canvas')
+  place.replaceChildren(canvas)
+
+  let frame = 0
+  let last = 0
+  const draw = (now: number) => {
+    frame = 0
+    const { zoom, pan, isPlaying } = previewStore.getState()
+    // The first step after a rest has no length.
+    if (isPlaying && last) scene.advance(Math.min(LONGEST_STEP, Math.max(0, (now - last) / 1000)))
+    last = isPlaying ? now : 0
+    const ratio = Math.min(devicePixelRatio, MOST_PIXEL_RATIO)
+    const width = Math.max(1, Math.round(canvas.clientWidth * ratio))
+    const height = Math.max(1, Math.round(canvas.clientHeight * ratio))
+    // Even the same size would empty it.
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+    scene.draw(canvas, { zoom, pan, ratio })
+    if (isPlaying) askForFrame()
+  }
+  const askForFrame = () => {
+    if (!frame) frame = requestAnimationFrame(draw)
+  }
+  new ResizeObserver(askForFrame).observe(canvas)
+  canvas.addEventListener('contextrestored', askForFrame)
+  previewStore.subscribe(askForFrame)
+  return {
+    animationNames: scene.animationNames,
+    setAnimation(name) {
+      scene.setAnimation(name)
+      askForFrame()
+    },
+  }
+}

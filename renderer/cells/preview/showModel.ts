@@ -1,0 +1,76 @@
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { checkEffort } from '../models/checkEffort'
+import { loadModelObject } from '../models/loadModelObject'
+import {
+  createModelCamera,
+  createModelScene,
+  createRenderer,
+  drawScene,
+  frameModel,
+  placeModel,
+} from '../models/modelScene'
+
+const GROUND = '#02070b'
+/** A finer canvas takes longer to draw than its sharpness is worth. */
+const MOST_PIXEL_RATIO = 2
+/** Milliseconds. A model that takes longer could only hold up all windows whenever it is turned. */
+const LONGEST_FRAME = 5000
+
+/**
+ * Shows a 3D model that can be turned, as long as its cell lives. Resolves when it is in view, and fails if it can't be
+ * shown.
+ */
+export async function showModel(
+  place: HTMLElement,
+  element: CanvasImageElement,
+  address: string,
+): Promise<void> {
+  const object = await loadModelObject({ element, address })
+  const scene = createModelScene(GROUND)
+  const radius = placeModel(scene, object)
+  checkEffort(object, radius)
+
+  const renderer = await createRenderer()
+  const surface = renderer.domElement
+  const camera = createModelCamera()
+  const controls = new OrbitControls(camera, surface)
+  controls.enableDamping = true
+  controls.dampingFactor = 0.08
+  controls.minDistance = 0.05
+  controls.maxDistance = 10_000
+
+  // A model at rest is not drawn again: without a graphics card that would slow down all windows.
+  let frame = 0
+  const draw = () => {
+    frame = 0
+    controls.update()
+    drawScene(renderer, scene, camera)
+  }
+  const askForFrame = () => {
+    if (!frame) frame = requestAnimationFrame(draw)
+  }
+  let size = ''
+  const fillPlace = () => {
+    const [width, height] = [Math.max(place.clientWidth, 1), Math.max(place.clientHeight, 1)]
+    const ratio = Math.min(devicePixelRatio, MOST_PIXEL_RATIO)
+    const before = size
+    size = `${width} ${height} ${ratio}`
+    if (size === before) return
+    renderer.setPixelRatio(ratio)
+    renderer.setSize(width, height, false)
+    frameModel(camera, width / height, radius)
+    controls.target.set(0, 0, 0)
+    controls.update()
+    drawScene(renderer, scene, camera)
+  }
+  const start = performance.now()
+  fillPlace()
+  if (renderer.getContext().isContextLost() || performance.now() - start > LONGEST_FRAME) {
+    throw new Error('The model takes too long to draw.')
+  }
+  controls.addEventListener('change', askForFrame)
+  surface.addEventListener('webglcontextrestored', askForFrame)
+  place.replaceChildren(surface)
+  new ResizeObserver(fillPlace).observe(place)
+}

@@ -1,0 +1,95 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type PreviewState, previewStore } from '../../preview/previewStore'
+import { getPagesInView, getStart, getSurface, type PdfLayout } from '../../preview/view/pdfLayout'
+import { useStore } from '../../shell/store/createStore'
+
+/** While a zoom goes on, the pages are only stretched. */
+const REST_DURATION = 200
+
+export interface PdfElements {
+  /** What scrolls, by the browser's own means. */
+  readonly view: RefObject<HTMLElement | null>
+  /** Gives it its length. */
+  readonly surface: RefObject<HTMLElement | null>
+  /** Holds the pages in view. */
+  readonly column: RefObject<HTMLElement | null>
+}
+
+/** Keeps the pages where the reader has scrolled to, and the reader's place while they are enlarged. */
+export function usePdfScrolling({ view, surface, column }: PdfElements, layout: PdfLayout) {
+  /** The point of the document in the stage's middle. */
+  const middle = useRef(getStart(layout))
+  const [[first, last, current], setPages] = useState(() =>
+    getPagesInView(middle.current.y, layout, previewStore.getState().zoom),
+  )
+  const shown = useRef(layout)
+
+  /** Scrolls to where the reader is. */
+  const place = useCallback(() => {
+    const { stage } = layout
+    const { zoom, width, height, margin, speed } = readSurface(layout)
+    const x = middle.current.x * zoom + margin.x - stage.width / 2
+    const y = middle.current.y * zoom + margin.y - stage.height / 2
+    if (surface.current) Object.assign(surface.current.style, { width: `${width}px`, height: `${height}px` })
+    view.current?.scrollTo(x, y / speed)
+  }, [view, surface, layout])
+
+  useLayoutEffect(() => {
+    // Another width of the window keeps the place in the text.
+    middle.current = {
+      x: (middle.current.x * layout.width) / shown.current.width,
+      y: (middle.current.y * layout.slot) / shown.current.slot,
+    }
+    shown.current = layout
+    place()
+  }, [layout, place])
+
+  useLayoutEffect(() => {
+    const scroller = view.current
+    if (!scroller) return
+    const draw = () => {
+      const { zoom, margin, speed } = readSurface(layout)
+      const top = margin.y + zoom * first * layout.slot - scroller.scrollTop * (speed - 1)
+      const transform = `translate(${margin.x}px, ${top}px) scale(${zoom})`
+      if (column.current) column.current.style.transform = transform
+      const pages = getPagesInView(middle.current.y, layout, zoom)
+      setPages((known) => (known.every((page, index) => page === pages[index]) ? known : pages))
+    }
+    const follow = () => {
+      const { zoom, margin, speed } = readSurface(layout)
+      middle.current = {
+        x: (scroller.scrollLeft + layout.stage.width / 2 - margin.x) / zoom,
+        y: (scroller.scrollTop * speed + layout.stage.height / 2 - margin.y) / zoom,
+      }
+      draw()
+    }
+    const enlarge = ({ zoom, pan }: PreviewState, last: PreviewState) => {
+      if (zoom === last.zoom && pan === last.pan) return
+      middle.current = { x: middle.current.x - pan.x / zoom, y: middle.current.y - pan.y / zoom }
+      place()
+      draw()
+      // What a zoom moves has been scrolled.
+      if (pan.x || pan.y) previewStore.setState({ pan: { x: 0, y: 0 } })
+    }
+    draw()
+    scroller.addEventListener('scroll', follow, { passive: true })
+    const unsubscribe = previewStore.subscribe(enlarge)
+    return () => {
+      scroller.removeEventListener('scroll', follow)
+      unsubscribe()
+    }
+  }, [view, column, layout, first, place])
+
+  const zoom = useStore(previewStore, (state) => state.zoom)
+  const [sharpZoom, setSharpZoom] = useState(1)
+  useEffect(() => {
+    const timer = setTimeout(setSharpZoom, REST_DURATION, zoom)
+    return () => clearTimeout(timer)
+  }, [zoom])
+  return { first, last, current, sharpZoom }
+}
+
+function readSurface(layout: PdfLayout) {
+  const { zoom } = previewStore.getState()
+  return { zoom, ...getSurface(layout, zoom, devicePixelRatio) }
+}

@@ -1,0 +1,30 @@
+import { unzipSync } from 'fflate'
+import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { readPreviewResponseBytes } from '../../canvascore/previews/readPreviewText'
+import { extractDocxText } from './extractDocxText'
+
+export type DocumentText = { readonly text: string } | { readonly isLarge: true }
+
+const TEXT_FILE = 'word/document.xml'
+const MOST_TEXT_BYTES = 16 * 1024 * 1024
+/** Beyond it, no card shows any. */
+const MOST_TEXT_LENGTH = 256 * 1024
+
+/** Reads the text of a document: a few kilobytes can unpack to very many. Answers null for one without any. */
+export async function readDocument(address: string, maxBytes: number): Promise<DocumentText | null> {
+  const response = await fetch(loadableAddress(address))
+  if (response.status !== 200) return null
+  const { bytes } = await readPreviewResponseBytes(response, maxBytes)
+  if (bytes.length >= maxBytes) return { isLarge: true }
+  let isLarge = false
+  const files = unzipSync(bytes, {
+    filter({ name, originalSize }) {
+      if (name !== TEXT_FILE) return false
+      isLarge = originalSize > MOST_TEXT_BYTES
+      return !isLarge
+    },
+  })
+  if (isLarge) return { isLarge }
+  const text = files[TEXT_FILE]
+  return text ? { text: extractDocxText(new TextDecoder().decode(text)).slice(0, MOST_TEXT_LENGTH) } : null
+}

@@ -1,0 +1,59 @@
+import { isEditable } from '../shell/kit/isEditable'
+import { once, useKeyLayer } from '../shell/kit/keyLayers'
+import { getMedia, togglePlayback } from './toolbar/mediaPlayback'
+import { focusPreview } from './view/focusPreview'
+import { zoomBy } from './view/zoomAndPan'
+
+const KEY_ZOOM_FACTOR = 1.25
+
+const zoomIn = () => zoomBy(KEY_ZOOM_FACTOR)
+const zoomOut = () => zoomBy(1 / KEY_ZOOM_FACTOR)
+const zoomKeys = {
+  '+': zoomIn,
+  '=': zoomIn,
+  '-': zoomOut,
+  'mod++': zoomIn,
+  'mod+=': zoomIn,
+  'mod+-': zoomOut,
+}
+
+export interface PreviewKeyActions {
+  leave(): void
+  /** Absent when nothing can be deleted. Asks in any case unless it is certain that somebody wants it. */
+  readonly deleteFile: ((isCertain: boolean) => void) | undefined
+  step(offset: 1 | -1): void
+}
+
+/** Every key of the preview but those that its fields and sliders answer themselves. */
+export function usePreviewKeys(isOpen: boolean, { leave, deleteFile, step }: PreviewKeyActions): void {
+  // The page hears from a cell that a key was pressed there, and a file could say so.
+  const askToDelete = deleteFile && once(({ isTrusted }) => deleteFile(isTrusted))
+  const next = () => step(1)
+  const previous = () => step(-1)
+  useKeyLayer(isOpen, {
+    ignores: isEditable,
+    first: {
+      escape: once(leave),
+      delete: askToDelete,
+      backspace: askToDelete,
+      'mod+backspace': askToDelete,
+      space: (event) => getMedia() !== null && (event.repeat || togglePlayback()),
+      ...zoomKeys,
+    },
+  })
+  // From a field, the key leads back to the file first.
+  useKeyLayer(isOpen, { ignores: isNoField, first: { escape: () => focusPreview(document.activeElement) } })
+  useKeyLayer(isOpen, {
+    ignores: (target) => isEditable(target) || isSlider(target),
+    first: { arrowright: next, arrowdown: next, arrowleft: previous, arrowup: previous },
+  })
+}
+
+function isNoField(target: EventTarget | null): boolean {
+  return !isEditable(target)
+}
+
+/** The time line of a film or sound that can't be played answers no keys. */
+function isSlider(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[role=slider]:not([aria-disabled=true])') !== null
+}

@@ -1,0 +1,25 @@
+import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import type { PassedEvent } from '../../shell/cells/passedEvents'
+import type { SharedView } from './sharedView'
+
+export interface ShowContentInput {
+  /** What a renderer may know of the file. */
+  readonly element: CanvasImageElement
+  readonly name: string
+  readonly src: string
+  readonly isImmersive: boolean
+  readonly view: SharedView
+}
+
+export type ToContent =
+  | { readonly view: SharedView }
+  /** Pressed while something around the cell had the focus. */
+  | { readonly key: string }
+export type FromContent = { readonly view: SharedView } | { readonly event: PassedEvent }
+
+/** What a cell is told that shows or draws a drawing. */
+export interface DrawingInput {
+  readonly element: CanvasImageElement
+  readonly name: string
+  readonly address: string
+}
