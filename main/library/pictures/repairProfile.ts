@@ -16,10 +16,10 @@ export async function repairProfile(
   input: string | Buffer,
   { start, end }: PlaceInFile,
 ): Promise<Buffer | null> {
-  const picture = typeof input === 'string' ? await readWholeFile(input) : input
-  const data = picture.subarray(start + 8, end - 4)
-  const head = data.subarray(0, data.indexOf(0) + 2)
   try {
+    const picture = typeof input === 'string' ? await readWholeFile(input) : input
+    const data = picture.subarray(start + 8, end - 4)
+    const head = data.subarray(0, data.indexOf(0) + 2)
     const profile = inflateSync(data.subarray(head.length), { maxOutputLength: MAX_PROFILE_BYTES })
     if (profile.readUInt32BE(RULE) < RULES) return null
     profile.writeUInt32BE(0, RULE)
