@@ -1,16 +1,8 @@
-import {
-  closeSync,
-  existsSync,
-  lstatSync,
-  openSync,
-  renameSync,
-  rmSync,
-  type Stats,
-  unlinkSync,
-} from 'node:fs'
+import { closeSync, existsSync, lstatSync, openSync, renameSync, rmSync, unlinkSync } from 'node:fs'
 import { link, lstat, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
 import { UserError } from '../../../contracts/language/UserError'
+import { fileState, isUntouched } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
 
 const MAX_NAME_ATTEMPTS = 9999
@@ -73,18 +65,15 @@ async function placeFile(temporaryPath: string, finalPath: string, { replace, no
   }
   try {
     // Without a pause: a program may be saving the file anew under its old name, and that one has to stay.
-    if (isSameState(lstatSync(temporaryPath), lstatSync(finalPath))) unlinkSync(temporaryPath)
+    if (isUntouched(fileState(lstatSync(temporaryPath)), fileState(lstatSync(finalPath)))) {
+      unlinkSync(temporaryPath)
+    }
   } catch (error) {
     // Another program holds the file, or another call has moved it: it must not stay under two names.
     await rm(finalPath, { force: true })
     throw error
   }
   return true
-}
-
-/** Whether a file has kept its content, as far as its size and time tell. */
-export function isSameState(earlier: Stats, current: Stats | undefined): boolean {
-  return current?.size === earlier.size && current.mtimeMs === earlier.mtimeMs
 }
 
 /**

@@ -61,6 +61,11 @@ export function compareFiles(one: DiskState, other: DiskState): 'same' | 'other'
     : 'unsure'
 }
 
+/** Whether a file is still there as it was a moment ago: in so short a time, an unsure disk is believed. */
+export function isUntouched(present: DiskState, earlier: DiskState): boolean {
+  return isUnchanged(present, earlier) && compareFiles(present, earlier) !== 'other'
+}
+
 export function isUnchanged(current: FileState, recorded: FileState | undefined): boolean {
   return current.size === recorded?.size && current.modifiedAt === recorded.modifiedAt
 }

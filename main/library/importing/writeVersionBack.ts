@@ -14,10 +14,10 @@ import {
   getSharedContentStoreRoot,
 } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
-import { installTemporaryFile, isSameState, type NoteRename } from '../contents/installTemporaryFile'
+import { installTemporaryFile, type NoteRename } from '../contents/installTemporaryFile'
 import { setRights } from '../contents/setRights'
 import { withTemporaryFile } from '../contents/withTemporaryFile'
-import { fileState, fileTimeText } from '../files/ScannedFile'
+import { fileState, fileTimeText, isUntouched } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
 import { keepNames } from '../keepOnDisk'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
@@ -184,7 +184,8 @@ async function replaceUnchanged(
 }
 
 function checkUnchanged(path: string, earlier: Stats): void {
-  if (!isSameState(earlier, lstatSync(path, { throwIfNoEntry: false }))) throw new UserError(CHANGED_OUTSIDE)
+  const stats = lstatSync(path, { throwIfNoEntry: false })
+  if (!stats || !isUntouched(fileState(stats), fileState(earlier))) throw new UserError(CHANGED_OUTSIDE)
 }
 
 async function readStats(path: string): Promise<Stats | null> {

@@ -7,7 +7,7 @@ import {
 import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
-import { compareFiles, type HashedFile, isUnchanged, type ScannedFile } from '../files/ScannedFile'
+import { type HashedFile, isUnchanged, isUntouched, type ScannedFile } from '../files/ScannedFile'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
@@ -113,9 +113,7 @@ async function confirmHash(
 ): Promise<HashedFile> {
   const { relativePath, size, modifiedAt } = file
   const current = readScannedFile(rootPath, relativePath, file.name)
-  if (!isUnchanged(current, file) || compareFiles(current, file) === 'other') {
-    throw new Error(`Changed while it was read: ${relativePath}`)
-  }
+  if (!isUntouched(current, file)) throw new Error(`Changed while it was read: ${relativePath}`)
   const earlierHash = known?.contentHash ?? known?.assetContentHash
   if (earlierHash && earlierHash !== content.contentHash) {
     await ensureContentBlob(join(rootPath, relativePath), contentStoreRoot, content.contentHash)

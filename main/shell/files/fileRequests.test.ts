@@ -9,6 +9,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  utimesSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -120,25 +121,41 @@ test('a file that another program has just renamed goes to the trash under its n
   expect(requests.library.projectFileRepository.getSummary(projectId).fileCount).toBe(2)
 })
 
-test('a file that has just changed places with another one is still the one that is renamed or thrown away', async () => {
-  const shots = join(requests.folder, 'shots')
-  const swap = () => {
-    renameSync(join(shots, 'a.txt'), join(shots, 'aside'))
-    renameSync(join(shots, 'deep/a.txt'), join(shots, 'a.txt'))
-    renameSync(join(shots, 'aside'), join(shots, 'deep/a.txt'))
-  }
-  const first = see('a.txt')
-  swap()
-  expect(await requests.ask('assetRenameSource', { ...first, newName: 'b.txt' })).toMatchObject({
-    sourceRelativePath: 'deep/b.txt',
-  })
-  renameSync(join(shots, 'deep/b.txt'), join(shots, 'deep/a.txt'))
-  await requests.scan(projectId)
-  const second = see('a.txt')
-  swap()
-  await requests.ask('assetDeleteSource', second)
-  expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
-})
+test.each([
+  ['by what the disk says', () => {}],
+  // As on a disk that keeps no times of birth and numbers its files anew each time it is plugged in.
+  [
+    'by its content',
+    () => requests.library.database.exec('UPDATE project_files SET born_at = NULL, disk_number = -rowid'),
+  ],
+])(
+  'a file that has just changed places with another one of equal size and time is still acted on, known %s',
+  async (_, prepare) => {
+    const shots = join(requests.folder, 'shots')
+    const time = new Date('2026-01-01')
+    for (const path of ['left.txt', 'deep/same.txt']) {
+      utimesSync(requests.write(`shots/${path}`, path.slice(-8)), time, time)
+    }
+    await requests.scan(projectId)
+    const swap = () => {
+      prepare()
+      renameSync(join(shots, 'left.txt'), join(shots, 'aside'))
+      renameSync(join(shots, 'deep/same.txt'), join(shots, 'left.txt'))
+      renameSync(join(shots, 'aside'), join(shots, 'deep/same.txt'))
+    }
+    const first = see('left.txt')
+    swap()
+    expect(await requests.ask('assetRenameSource', { ...first, newName: 'b.txt' })).toMatchObject({
+      sourceRelativePath: 'deep/b.txt',
+    })
+    renameSync(join(shots, 'deep/b.txt'), join(shots, 'deep/same.txt'))
+    await requests.scan(projectId)
+    const second = see('left.txt')
+    swap()
+    await requests.ask('assetDeleteSource', second)
+    expect(requests.system.trashed).toEqual([join(shots, 'deep/same.txt')])
+  },
+)
 
 test('a file that was just saved anew is acted on, and its new content kept', async () => {
   const shots = join(requests.folder, 'shots')

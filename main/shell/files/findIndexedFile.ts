@@ -2,7 +2,7 @@ import type { MessageKey } from '../../../contracts/language/english'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { ProjectFileRepository } from '../../library/files/ProjectFileRepository'
-import { compareFiles, isUnchanged } from '../../library/files/ScannedFile'
+import { compareFiles, isUntouched } from '../../library/files/ScannedFile'
 import { folderProcesses } from '../../library/folders/FolderProcesses'
 import type { FoundFile } from '../../library/folders/folderQuestions'
 import { hasErrorCode } from '../../library/hasErrorCode'
@@ -59,8 +59,7 @@ export async function requireIndexedFile(
 /** Fails when another file has taken the place of a found one before it could be acted on. */
 export async function checkInPlace(root: string, found: IndexedFile): Promise<void> {
   const present = await findFile(root, found.relativePath)
-  const answer = present ? compareFiles(present, found) : 'other'
-  const isThere = answer === 'same' || (answer === 'unsure' && present && isUnchanged(present, found))
+  const isThere = present && (compareFiles(present, found) === 'same' || isUntouched(present, found))
   if (!isThere) throw new UserError(NOT_IN_PLACE)
 }
 
@@ -96,9 +95,9 @@ async function isAsKnown(
   found: IndexedFile,
 ): Promise<boolean> {
   const known = files.getKnownState(projectId, found.relativePath)
-  const answer = known ? compareFiles(found, known) : 'other'
-  if (answer === 'other' || !known || !isUnchanged(found, known)) return false
+  if (!known || !isUntouched(found, known)) return false
   return (
-    answer === 'same' || (await folderProcesses.read('hashProjectFile', found.path)) === known.contentHash
+    compareFiles(found, known) === 'same' ||
+    (await folderProcesses.read('hashProjectFile', found.path)) === known.contentHash
   )
 }
