@@ -121,8 +121,8 @@ export class Cell {
     }
   }
 
-  /** After the answer: the program keeps its file, and has no more to hurry. */
-  rest(file: CellFile): void {
+  /** After the answer: the program keeps its file and has no more to hurry, or the file is taken away. */
+  rest(file: CellFile | null): void {
     // It fails only when the application ends.
     this.setFile(file, null).catch(() => {})
   }
@@ -141,7 +141,7 @@ export class Cell {
     this.fail(new Error('The cell was closed.'))
     this.port?.close()
     this.frame.remove()
-    if (this.hasFile) this.setFile(null, null).catch(() => {})
+    if (this.hasFile) this.rest(null)
     this.site.rest()
   }
 

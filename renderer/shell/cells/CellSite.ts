@@ -58,7 +58,14 @@ export class CellSite {
     this.waiting = this.waiting.filter((other) => other !== cell)
   }
 
-  /** A page has gone. */
+  /** Of a page that has done its work: it waits for another file. */
+  keep(cell: Cell): void {
+    cell.rest(null)
+    this.waiting = [...this.waiting, cell]
+    this.rest()
+  }
+
+  /** A page has gone, or waits. */
   rest(): void {
     clearTimeout(this.closing)
     if (this.expected.length > 0 || this.cells.size > this.waiting.length) return

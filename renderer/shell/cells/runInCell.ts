@@ -4,21 +4,26 @@ import { CellSite } from './CellSite'
 /** Their processes end by themselves. */
 const idle: CellSite[] = []
 
-/** Runs a program in a cell that nobody sees, and answers what it does. */
+/**
+ * Runs a program in a cell that nobody sees, and answers what it does. A fresh page for each of a thousand cards would
+ * take several times as long as drawing them, so that only a failure costs the page.
+ */
 export async function runInCell(order: CellOrder, signal: AbortSignal): Promise<unknown> {
   const site = idle.pop() ?? new CellSite()
   const cell = await site.find(order.program)
   site.take(cell)
   const close = () => cell.close()
   signal.addEventListener('abort', close)
-  // The next file finds its page ready.
-  site.expect([order.program])
   try {
-    return await cell.run(order)
+    const answer = await cell.run(order)
+    site.keep(cell)
+    return answer
+  } catch (error) {
+    // Parts of the work may still go on in it.
+    close()
+    throw error
   } finally {
     signal.removeEventListener('abort', close)
-    close()
-    site.expect([])
     idle.push(site)
   }
 }
