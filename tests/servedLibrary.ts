@@ -20,17 +20,18 @@ export function openServedLibrary() {
     contentStoreBaseRoot,
   )
 
-  /** Scans the space to the end; answers all events of the job. */
-  function scan(project: LocalProject): Promise<ScanProgressEvent[]> {
+  /** Scans the space to the end, whole or after changes in some folders; answers all events of the job. */
+  function scan(project: LocalProject, places?: readonly string[]): Promise<ScanProgressEvent[]> {
     const events: ScanProgressEvent[] = []
     return new Promise((resolve) => {
-      scans.start(project, {
+      const receiver = {
         isDestroyed: () => false,
-        send(_channel, event) {
+        send(_channel: string, event: ScanProgressEvent) {
           events.push(event)
           if (event.status !== 'running') resolve(events)
         },
-      })
+      }
+      scans.start(project, receiver, places)
     })
   }
 

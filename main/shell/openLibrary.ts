@@ -69,8 +69,8 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     {
       isMountPoint: ({ id }) => projectRepository.isMountPoint(id),
       onMountPoint: ({ id }) => projectRepository.rememberMountPoint(id),
-      onChanged(project) {
-        scanJobService.requestReconcile(project, scanReceiver)
+      onChanged(project, places) {
+        scanJobService.requestReconcile(project, scanReceiver, places)
       },
       onSilent(project) {
         scanJobService.giveUp(project, scanReceiver)

@@ -19,8 +19,8 @@ const LOOK_MS = 2000
 const READING = 'reading'
 
 export interface FolderWatchCallbacks {
-  /** Files have changed, and no others are about to. */
-  onFilesChanged(): void
+  /** Files have changed in these folders, or without them anywhere, and no others are about to. */
+  onFilesChanged(places?: readonly string[]): void
   /** The folder itself came, went or was replaced. */
   onChange(): void
   /** Its drive doesn't answer any more. Once it does, the folder counts as changed. */
@@ -259,7 +259,8 @@ export class FolderProcesses {
     const watches = this.#watchesOf(process)
     if ('hasStarted' in message || 'hasDelivered' in message) process.deliveredAt = performance.now()
     else if ('changedFolder' in message) {
-      for (const watch of watches) if (watch.folder === message.changedFolder) watch.onFilesChanged()
+      for (const watch of watches)
+        if (watch.folder === message.changedFolder) watch.onFilesChanged(message.places)
     } else if ('unwatchedFolder' in message) {
       for (const watch of watches) {
         if (watch.folder === message.unwatchedFolder) watch.onUnwatched(message.reason)

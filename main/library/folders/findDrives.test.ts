@@ -10,14 +10,14 @@ const table = [
 ].join('\n')
 
 test.each([
-  ['/home/ann/pictures', ['22'], false],
-  ['/home/ann/disks', ['22', '31'], false],
-  ['/home/ann/disks/nas/shots', ['31'], false],
-  ['/media/my disk', ['30'], true],
-  ['/media/my disk 2', ['22'], false],
-  ['/mnt', ['33'], true],
-])('%s needs the drives %s', (folder, ids, isMountPoint) => {
+  ['/home/ann/pictures', ['22'], false, false],
+  ['/home/ann/disks', ['22', '31'], false, true],
+  ['/home/ann/disks/nas/shots', ['31'], false, true],
+  ['/media/my disk', ['30'], true, false],
+  ['/media/my disk 2', ['22'], false, false],
+  ['/mnt', ['33'], true, true],
+])('%s needs the drives %s', (folder, ids, isMountPoint, isShared) => {
   const drives = findDrives(folder, table)
   expect(drives.name.split('\n').map((drive) => drive.split(' ')[0])).toEqual(ids)
-  expect(drives.isMountPoint).toBe(isMountPoint)
+  expect([drives.isMountPoint, drives.isShared]).toEqual([isMountPoint, isShared])
 })

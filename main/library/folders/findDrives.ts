@@ -6,19 +6,29 @@ export interface FolderDrives {
   readonly name: string
   /** Whether the folder is itself where a drive is mounted. */
   readonly isMountPoint: boolean
+  /** Whether other machines or programs may change it without a word from the system. */
+  readonly isShared: boolean
 }
+
+const SHARED_KINDS =
+  /^(nfs|cifs|smb|9p|ceph|afs|davfs|gluster|lustre|vboxsf|prl_fs|vmhgfs|virtiofs|fuse(?!blk))/
 
 /** Only the system's table is read: no drive is asked, so this answers also for one that is silent. */
 export function findDrives(folder: string, mountTable = readMountTable()): FolderDrives {
-  if (mountTable === null) return { name: findVolume(folder), isMountPoint: false }
+  if (mountTable === null) {
+    const name = findVolume(folder)
+    return { name, isMountPoint: false, isShared: /^(\\\\|\/Volumes\/)/.test(name) }
+  }
   let above = ''
   let abovePoint = ''
   const below: string[] = []
+  const shared = new Set<string>()
   for (const line of mountTable.split('\n')) {
     const [id, , device, , point] = line.split(' ')
     if (!point) continue
     const path = readPath(point)
     const drive = `${id} ${device} ${point}`
+    if (SHARED_KINDS.test(line.split(' - ')[1] ?? '')) shared.add(drive)
     if (isAtOrBelow(folder, path)) {
       // Of two drives mounted in one place, the later one is seen.
       if (path.length >= abovePoint.length) [above, abovePoint] = [drive, path]
@@ -26,7 +36,12 @@ export function findDrives(folder: string, mountTable = readMountTable()): Folde
       below.push(drive)
     }
   }
-  return { name: [above, ...below].join('\n'), isMountPoint: abovePoint === folder }
+  const drives = [above, ...below]
+  return {
+    name: drives.join('\n'),
+    isMountPoint: abovePoint === folder,
+    isShared: drives.some((drive) => shared.has(drive)),
+  }
 }
 
 /** Null where the system has no such table. */

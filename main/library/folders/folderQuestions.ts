@@ -114,5 +114,6 @@ export type FolderReply =
 export type FolderNews =
   | { readonly hasStarted: true }
   | { readonly hasDelivered: true }
-  | { readonly changedFolder: string }
+  /** `places` are the folders in which files have changed, from the watched one; none when that may be anywhere. */
+  | { readonly changedFolder: string; readonly places?: readonly string[] }
   | { readonly unwatchedFolder: string; readonly reason: string }

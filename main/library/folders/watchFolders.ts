@@ -1,4 +1,5 @@
 import { opendir, stat } from 'node:fs/promises'
+import { dirname, relative, sep } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PROJECT_ASSET_EXTENSIONS } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
@@ -14,6 +15,9 @@ interface WatchedFolder {
 
 /** While files keep arriving, people see those that are there after this time. */
 const LONGEST_BURST_MS = 5000
+
+/** For more, one may as well look everywhere. */
+const MOST_PLACES = 100
 
 /** Of a large folder, the parts deep below are watched a little later. */
 const LONGEST_WAIT_MS = 500
@@ -57,18 +61,26 @@ async function readIdentity(folder: string): Promise<string> {
 }
 
 function startWatch(folder: string): DirectoryWatch | null {
-  const onError = (error: unknown) => tell({ unwatchedFolder: folder, reason: errorMessage(error) })
+  let hasGaps = false
+  const onError = (error: unknown) => {
+    hasGaps = true
+    tell({ unwatchedFolder: folder, reason: errorMessage(error) })
+  }
+  const places = new Set<string>()
   let burst: NodeJS.Timeout | undefined
   const endBurst = () => {
     clearTimeout(burst)
     burst = undefined
-    tell({ changedFolder: folder })
+    const isKnown = !hasGaps && places.size <= MOST_PLACES
+    tell({ changedFolder: folder, ...(isKnown && { places: [...places] }) })
+    places.clear()
   }
   try {
     return createDirectoryWatch(folder, {
       onEvent(_event, path) {
-        if (PROJECT_ASSET_EXTENSIONS.has(pathExtension(path)))
-          burst ??= setTimeout(endBurst, LONGEST_BURST_MS)
+        if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path))) return
+        places.add(relative(folder, dirname(path)).replaceAll(sep, '/'))
+        burst ??= setTimeout(endBurst, LONGEST_BURST_MS)
       },
       onQuiet() {
         if (burst) endBurst()
@@ -76,6 +88,9 @@ function startWatch(folder: string): DirectoryWatch | null {
       onMoved() {
         const known = watched.get(folder)
         if (known) known.identity = 'moved'
+      },
+      onFlood() {
+        for (const known of watched.values()) known.identity = 'flooded'
       },
       onError,
     })

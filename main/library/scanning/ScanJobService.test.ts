@@ -371,6 +371,31 @@ test('a folder that another program renames keeps the versions of its files, als
   expect(library.assetAt(project, 'stays.txt').id).not.toBe(library.assetAt(project, 'link.txt').id)
 })
 
+test('after changes in some folders only these are read, and all of them after a scan that was cut short', async () => {
+  const folders = ['edited', 'left', 'reached', 'quiet']
+  for (const folder of folders) for (const name of ['a', 'b']) write(`${folder}/${name}.txt`)
+  // What has just changed is always read again.
+  const settle = () => {
+    for (const folder of ['', ...folders]) utimesSync(inSpace(folder), new Date(), new Date('2026-01-01'))
+  }
+  settle()
+  await scan()
+  const countVersions = (path: string) => library.assetAt(project, path).versions.length
+  const { id } = library.assetAt(project, 'left/a.txt')
+  write('edited/a.txt', 'edited')
+  write('quiet/a.txt', 'edited')
+  renameSync(inSpace('left/a.txt'), inSpace('reached/new.txt'))
+  const events = await library.scan(project, ['edited'])
+  expect(events.at(-1)).toMatchObject({ status: 'completed', totalSupportedFileCount: 8 })
+  expect(library.assetAt(project, 'reached/new.txt').id).toBe(id)
+  expect(['edited/a.txt', 'quiet/a.txt'].map(countVersions)).toEqual([2, 1])
+
+  void scan()
+  library.scans.cancelProject(project.id)
+  await library.scan(project, ['edited'])
+  expect(countVersions('quiet/a.txt')).toBe(2)
+})
+
 test('a file that is renamed and edited between two scans keeps its versions, and one that replaces a deleted file is new', async () => {
   write('draft.txt', 'first')
   write('gone.txt', 'gone')

@@ -11,7 +11,7 @@ export type FolderStates = ReadonlyMap<string, string>
 export interface KnownFolders {
   readonly present: ReadonlySet<string>
   /** Of these, the ones that hold the same names as before. */
-  readonly settled: ReadonlySet<string>
+  readonly settled: FolderStates
   /** All others, also those that are gone. */
   readonly changed: readonly string[]
 }
@@ -30,11 +30,11 @@ export function readFolderState(rootPath: string, folder: string): string {
 /** Fails when the space's own folder is gone: an unplugged disk must not look as if its folders were deleted. */
 export function compareFolders(rootPath: string, states: FolderStates): KnownFolders {
   const present = new Set<string>()
-  const settled = new Set<string>()
+  const settled = new Map<string, string>()
   for (const [folder, state] of states) {
     if (folder && !present.has(pathFolder(folder))) continue
     try {
-      if (readFolderState(rootPath, folder) === state && state) settled.add(folder)
+      if (readFolderState(rootPath, folder) === state && state) settled.set(folder, state)
       present.add(folder)
     } catch (error) {
       if (!hasErrorCode(error, 'ENOENT', 'ENOTDIR')) present.add(folder)

@@ -46,11 +46,14 @@ export interface KnownAndLost {
   readonly lostFiles: readonly LostFile[]
 }
 
-/** The traces of the indexed files in these folders: a file on disk that has one of them has not changed. */
+/**
+ * The traces of the indexed files in these folders: a file on disk that has one of them has not changed. The others are
+ * counted.
+ */
 export function readFileTraces(
   { databasePath, projectId }: IndexedSpace,
   folders: LookedFolders,
-): Set<number> {
+): { readonly traces: Set<number>; readonly otherCount: number } {
   return readDatabase(databasePath, (database) => {
     const traces = new Set<number>()
     const part = describePart(projectId, folders)
@@ -58,7 +61,8 @@ export function readFileTraces(
     for (const [relativePath, size, modifiedAt, diskNumber, bornAt] of rows) {
       traces.add(indexedTrace({ relativePath, size, modifiedAt, diskNumber, bornAt }))
     }
-    return traces
+    const count = folders && database.prepare<[string], number>(countFiles).pluck().get(projectId)
+    return { traces, otherCount: count ? count - traces.size : 0 }
   })
 }
 
@@ -125,13 +129,13 @@ const nothingKnown = {
   isUnreadable: 0,
 } as const
 
-interface IndexPart {
+export interface IndexPart {
   readonly projectId: string
   readonly folders: string | null
   readonly numbers: string
 }
 
-function describePart(
+export function describePart(
   projectId: string,
   folders: LookedFolders,
   numbers: readonly (string | null)[] = [],
@@ -141,7 +145,7 @@ function describePart(
 }
 
 // By path, since files of one folder lie together in the table too.
-const ofPart = `
+export const ofPart = `
   project_id = @projectId AND (@folders IS NULL OR rowid IN (
     SELECT file.rowid FROM json_each(@folders) folder CROSS JOIN project_files file
     WHERE file.project_id = @projectId AND file.relative_path > folder.value
@@ -150,6 +154,8 @@ const ofPart = `
     UNION ALL SELECT rowid FROM project_files
     WHERE project_id = @projectId AND disk_number IN (SELECT value FROM json_each(@numbers))))
   ORDER BY relative_path`
+
+const countFiles = 'SELECT count(*) FROM project_files WHERE project_id = ?'
 
 const selectPlaces = `
   SELECT relative_path, size, modified_at, disk_number, born_at FROM project_files WHERE ${ofPart}`

@@ -51,21 +51,24 @@ type Emit = (message: ScanWorkerMessage) => void
 /** Lists the files of a space's folder and hashes those that have changed; its last message is "complete" or "error". */
 export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
+    const knownFolders = compareFolders(task.rootPath, task.folderStates)
+    const lookedFolders = knownFolders.settled.size > 0 ? knownFolders.changed : null
     // Whoever seeks one file doesn't wait for what others lack.
-    const gaps = task.soughtPath === undefined ? findIndexGaps(task) : Promise.resolve(noGaps)
+    const gaps = task.soughtPath === undefined ? findIndexGaps(task, lookedFolders) : Promise.resolve(noGaps)
     // It is awaited below, unless something else has failed by then.
     gaps.catch(() => {})
     // Before the folder is listed: what is imported meanwhile must not look as if it were gone.
-    const knownFolders = compareFolders(task.rootPath, task.folderStates)
-    const lookedFolders = knownFolders.settled.size > 0 ? knownFolders.changed : null
-    const traces = readFileTraces(task, lookedFolders)
+    const { traces, otherCount } = readFileTraces(task, lookedFolders)
     const reportCounts = (counts: FoundCounts) => emit({ type: 'countProgress', counts })
     const listing = walkProjectFolder(task.rootPath, traces, reportCounts, knownFolders)
     const { files: changedFiles, unchangedCount, unreadPaths, folderStates, counts } = listing
     const listedCount = changedFiles.length + unchangedCount
     emit({
       type: 'count',
-      counts: { totalFileCount: counts.processedCount, totalSupportedFileCount: listing.supportedFileCount },
+      counts: {
+        totalFileCount: otherCount + counts.processedCount,
+        totalSupportedFileCount: otherCount + listing.supportedFileCount,
+      },
     })
     if (counts.failedCount > 0 && listedCount + counts.ignoredCount + knownFolders.settled.size === 0) {
       // An unplugged disk must not look like a folder whose files were all deleted.
@@ -81,7 +84,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       unsettled,
     )
     const listedFiles = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
-    const settledCount = listedCount - listedFiles.length
+    const settledCount = otherCount + listedCount - listedFiles.length
     const files = leaveOutMoved(task, listedFiles)
     const { knownFiles, ...found } = await followFiles(
       files,

@@ -19,7 +19,7 @@ export interface Listing {
   readonly unchangedCount: number
   /** Also of what was there a moment ago: its whole disk may have been unplugged since. */
   readonly unreadPaths: readonly string[]
-  /** Of the folders that were read. */
+  /** Of all folders, those that were not read included. */
   readonly folderStates: FolderStates
 }
 
@@ -39,7 +39,7 @@ export function walkProjectFolder(
   const files: ScannedFile[] = []
   const unreadPaths: string[] = []
   const folders = [...new Set(['', ...present])].filter((folder) => !settled.has(folder))
-  const folderStates = new Map<string, string>()
+  const folderStates = new Map(Array.from(present, (folder) => [folder, settled.get(folder) ?? '']))
   let countedFileCount = 0
   let countedSupportedFileCount = 0
   let ignoredCount = 0
@@ -77,6 +77,7 @@ export function walkProjectFolder(
     const opened = openFolder(rootPath, folder)
     if (!opened) {
       unreadPaths.push(folder)
+      folderStates.set(folder, '')
       continue
     }
     const { directory, state } = opened

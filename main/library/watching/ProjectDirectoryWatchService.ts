@@ -6,8 +6,8 @@ export interface WatchedSpaceCallbacks {
   /** Whether a disk was mounted at its folder once. */
   isMountPoint(project: LocalProject): boolean
   onMountPoint(project: LocalProject): void
-  /** Once the folder has become quiet. */
-  onChanged(project: LocalProject): void
+  /** Once the folder has become quiet. Without the folders in which files have changed, that may be anywhere. */
+  onChanged(project: LocalProject, places?: readonly string[]): void
   /** Its drive doesn't answer any more. */
   onSilent(project: LocalProject): void
 }
@@ -39,7 +39,8 @@ export class ProjectDirectoryWatchService {
     this.unwatch(projectId)
     const end = this.#folders.watch(project.sourceDirectory, this.#callbacks.isMountPoint(project), {
       onMountPoint: () => this.#callbacks.onMountPoint(project),
-      onFilesChanged: () => this.#report(project),
+      // A change that waits to be reported may be anywhere.
+      onFilesChanged: (places) => this.#report(project, this.#reports.has(projectId) ? undefined : places),
       onChange: () => this.scheduleReconcile(project),
       onSilence: () => {
         this.#logger.warn('directory.silent', { projectId })
@@ -75,10 +76,10 @@ export class ProjectDirectoryWatchService {
     this.#folders.shutdown()
   }
 
-  #report(project: LocalProject): void {
+  #report(project: LocalProject, places?: readonly string[]): void {
     this.#cancelReport(project.id)
     this.#logger.info('directory.change.detected', { projectId: project.id })
-    this.#callbacks.onChanged(project)
+    this.#callbacks.onChanged(project, places)
   }
 
   #cancelReport(projectId: string): void {

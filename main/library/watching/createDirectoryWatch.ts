@@ -8,6 +8,9 @@ import { hasErrorCode } from '../hasErrorCode'
 const SETTLED_MS = 700
 const CHECK_MS = 100
 
+/** The system keeps twice as many for a process that is busy, and leaves out all others without a word. */
+const MOST_EVENTS_AT_ONCE = 8192
+
 /** Elsewhere the system watches a whole tree by itself; on Linux Node would set a watch on each single file. */
 const WATCHES_TREES = process.platform === 'darwin' || process.platform === 'win32'
 
@@ -19,6 +22,8 @@ export interface DirectoryWatchCallbacks {
   onQuiet(): void
   /** The folder itself may have been moved, away or back, or its disk removed: this watch may hear nothing more. */
   onMoved(): void
+  /** So much has happened at once that any watch of this process may have missed something. */
+  onFlood(): void
   onError(error: unknown): void
 }
 
@@ -47,6 +52,9 @@ interface UnsettledFile {
   readonly event: DirectoryWatchEvent
   readonly dueAt: number
 }
+
+/** Of all watches, since they share what the system keeps for the process. */
+let eventsAtOnce = 0
 
 class DirectoryTreeWatch implements DirectoryWatch {
   readonly isComplete: Promise<void>
@@ -78,10 +86,22 @@ class DirectoryTreeWatch implements DirectoryWatch {
 
   #watchFolder(path: string): FSWatcher {
     const watcher = watch(path, { recursive: WATCHES_TREES }, (event, name) => {
+      this.#countEvent()
       if (name) void this.#notice(event, join(path, name))
     })
     watcher.on('error', (error) => this.#callbacks.onError(error))
     return watcher
+  }
+
+  /** All that the system has kept arrives in one turn. */
+  #countEvent(): void {
+    if (eventsAtOnce === 0) {
+      setImmediate(() => {
+        if (eventsAtOnce > MOST_EVENTS_AT_ONCE) this.#callbacks.onFlood()
+        eventsAtOnce = 0
+      })
+    }
+    eventsAtOnce += 1
   }
 
   /** Takes a folder and all below it into the watch; `isNew` means that nobody has heard of its files yet. */
