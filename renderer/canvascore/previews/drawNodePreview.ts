@@ -15,6 +15,12 @@ import { isRefused, rememberRefusal } from './refusedFiles'
 /** Of a card's picture, with some room. */
 const MOST_SIDE = 2 * Math.max(NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT)
 
+/**
+ * A busy computer, or another model that holds the graphics process, keeps a model from being drawn. So those that have
+ * failed are tried once more, one after the other.
+ */
+let secondTry: Promise<Picture | FoundKind | null> = Promise.resolve(null)
+
 type FoundKind = 'spine' | 'dragonbones'
 
 /**
@@ -30,10 +36,17 @@ export async function drawNodePreview(
   // The engine plays sounds in a process of its own already.
   if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
   if (isRefused(address)) return null
-  const drawn = await drawCardInCell(kind, element, address, MOST_WORK.card, signal).catch((error) => {
-    if (error instanceof CellFailure) rememberRefusal(address, error.reason)
-    throw error
-  })
+  const draw = () => drawCardInCell(kind, element, address, MOST_WORK.card, signal)
+  const drawn = await draw()
+    .catch((error) => {
+      if (signal.aborted || (kind !== 'model' && kind !== 'fbx')) throw error
+      secondTry = secondTry.then(draw, draw)
+      return secondTry
+    })
+    .catch((error) => {
+      if (error instanceof CellFailure) rememberRefusal(address, error.reason)
+      throw error
+    })
   if (typeof drawn !== 'string') return drawn
   const picture = await drawNodePreview(drawn, element, address, signal)
   // Without its pictures, a figure can only be read as a text.

@@ -42,24 +42,22 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
     const radius = placeModel(scene, object)
     checkEffort(object, radius)
     frameModel(camera, NODE_PREVIEW_WIDTH / NODE_PREVIEW_HEIGHT, radius)
-    // Another model may have kept the graphics process busy until that was ended.
-    const still = (await drawStill(scene, camera)) ?? (await drawStill(scene, camera))
-    if (!still) throw new Error('The graphics process has ended.')
-    return still
+    return await drawStill(scene, camera)
   } finally {
     disposeModelObject(object)
   }
 }
 
-/** Answers nothing when the graphics process ends meanwhile. */
-async function drawStill(scene: Scene, camera: PerspectiveCamera): Promise<ImageBitmap | undefined> {
+async function drawStill(scene: Scene, camera: PerspectiveCamera): Promise<ImageBitmap> {
   const [width, height] = [NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT]
   if (!renderer || renderer.getContext().isContextLost()) {
     renderer = await createRenderer()
     renderer.setSize(width, height, false)
   }
-  drawScene(renderer, scene, camera)
-  if (renderer.getContext().isContextLost()) return undefined
+  if (!drawScene(renderer, scene, camera)) {
+    renderer = undefined
+    throw new Error('The graphics process has ended.')
+  }
   // The next model needs mostly the same shaders, which would else go with this one's materials.
   for (const program of renderer.info.programs ?? []) program.usedTimes = Number.POSITIVE_INFINITY
   // The page would have to wait for the graphics card; here, nobody does.

@@ -42,10 +42,11 @@ export async function showModel(
 
   // A model at rest is not drawn again: without a graphics card that would slow down all windows.
   let frame = 0
+  let isDrawn = false
   const draw = () => {
     frame = 0
     controls.update()
-    drawScene(renderer, scene, camera)
+    isDrawn = drawScene(renderer, scene, camera)
   }
   const askForFrame = () => {
     if (!frame) frame = requestAnimationFrame(draw)
@@ -62,12 +63,18 @@ export async function showModel(
     frameModel(camera, width / height, radius)
     controls.target.set(0, 0, 0)
     controls.update()
-    drawScene(renderer, scene, camera)
+    isDrawn = drawScene(renderer, scene, camera)
   }
-  const start = performance.now()
-  fillPlace()
-  if (renderer.getContext().isContextLost() || performance.now() - start > LONGEST_FRAME) {
-    throw new Error('The model takes too long to draw.')
+  const isQuick = (drawFrame: () => void) => {
+    const start = performance.now()
+    drawFrame()
+    return isDrawn && performance.now() - start < LONGEST_FRAME
+  }
+  if (!isQuick(fillPlace)) {
+    // The computer may be busy, or another model have held the graphics process until that was ended.
+    if (!isDrawn)
+      await new Promise((go) => surface.addEventListener('webglcontextrestored', go, { once: true }))
+    if (!isQuick(draw)) throw new Error('The model takes too long to draw.')
   }
   controls.addEventListener('change', askForFrame)
   surface.addEventListener('webglcontextrestored', askForFrame)
