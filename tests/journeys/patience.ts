@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 
 /** How long journeys wait for anything: a busy machine takes many times as long, and only a fault uses it up. */
 export const PATIENCE_MILLISECONDS = 90_000
-/** The same after a test has failed: what builds on it would wait in vain, one test after the other. */
+/** How long they wait after a test has failed: what builds on it would wait in vain, one test after the other. */
 const SHORT_PATIENCE_MILLISECONDS = 10_000
 
 let patience = PATIENCE_MILLISECONDS

@@ -42,7 +42,7 @@ export function getContentBlobPath(storeRoot: string, contentHash: string): stri
   return join(storeRoot, ...getContentBlobRelativePath(contentHash).split('/'))
 }
 
-/** Does the same as `copyReferencedSource`, perhaps elsewhere. */
+/** Copies and hashes as `copyReferencedSource` does, perhaps in another process. */
 export type CopyAside = (sourcePath: string, copyPath: string) => Promise<string>
 
 /** Stores a file whose hash is not known yet, in one read. */

@@ -5,7 +5,7 @@ import { settlesWithin } from './settlesWithin'
 
 /** In milliseconds, on a busy computer. */
 const LONGEST_OPENING = 20_000
-/** The same for one more page in a process that has had a file. */
+/** In milliseconds, for one more page in a process that has had a file. */
 const LONGEST_DELAY = 2000
 const IDLE_MILLISECONDS = 20_000
 
