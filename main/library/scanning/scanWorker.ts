@@ -9,7 +9,9 @@ const pictures = new Map<
   { readonly resolve: (result: unknown) => void; readonly reject: (error: Error) => void }
 >()
 
-const send = (message: ScanWorkerMessage | PictureRequest) => process.send?.(message)
+/** When the application has ended, nobody hears it, and this process ends as well. */
+const send = (message: ScanWorkerMessage | PictureRequest) =>
+  process.send?.(message, undefined, undefined, () => {})
 
 let lastNumber = 0
 sendPicturesTo({
