@@ -22,6 +22,8 @@ const folder = mkdtempSync(join(tmpdir(), 'briskloom-import-'))
 const library = join(folder, 'Library')
 const delivery = join(folder, 'Delivery')
 const many = join(folder, 'Many')
+/** Still coming in when the next key is pressed. */
+const some = join(folder, 'Some')
 const odd = join(folder, 'Odd')
 const pictures = new URL('../samples/pictures/', import.meta.url)
 const copy = (name: string, target: string) => copyFileSync(new URL(`${name}.jpg`, pictures), target)
@@ -36,8 +38,9 @@ beforeAll(async () => {
   copy('lamp', join(delivery, 'lamp.jpg'))
   copy('lamp', join(delivery, '.hidden.jpg'))
   writeFileSync(join(delivery, 'tool.exe'), 'nothing')
-  for (const path of [many, odd]) mkdirSync(path)
+  for (const path of [many, some, odd]) mkdirSync(path)
   for (let index = 0; index < 400; index += 1) copy('lamp', join(many, `${index}.jpg`))
+  for (let index = 0; index < 100; index += 1) copy('lamp', join(some, `${index}.jpg`))
   for (const name of [' blanks .jpg', '海 🌊 100%.jpg']) copy('fjord', join(odd, name))
   writeFileSync(join(odd, 'empty.jpg'), '')
   application = await startApplication()
@@ -67,6 +70,7 @@ test('a dropped folder is in the space, with what it holds and without what is h
 test('of files that are there already, each is used or kept beside the old one, as the user says', async () => {
   const dialog = page.getByRole('dialog', { name: '处理重复文件' })
   const drop = async () => {
+    await dialog.waitFor({ state: 'detached' })
     // A key and a click that were meant for the files beneath.
     const struck = page.evaluate(
       () =>
@@ -166,23 +170,19 @@ test('a long import goes on while another space is open, and is cancelled after 
 })
 
 test('a window that is to be loaded anew first ends its import', async () => {
-  await dropFiles(page, [many])
-  const confirm = page.getByRole('button', { name: '继续导入' })
-  await confirm.waitFor()
-  await takeIn(page)
-  await confirm.click()
+  await dropFiles(page, [some])
   await button('取消导入').waitFor()
   const reload = page.waitForEvent('load')
   await page.keyboard.press('Control+r')
   await page.getByText('当前操作完成后，将重新加载窗口').waitFor()
   await reload
-  expect(readdirSync(join(library, 'Many'))).toHaveLength(400)
+  expect(readdirSync(join(library, 'Some'))).toHaveLength(100)
   expect(application.consoleErrors).toEqual([])
 })
 
 test.runIf(process.platform === 'linux')('a window closes when its import has ended', async () => {
   const more = join(folder, 'More')
-  renameSync(many, more)
+  renameSync(some, more)
   await button('打开空间 Library').click()
   await page.locator('.space-row-active', { hasText: 'Library' }).waitFor()
   await dropFiles(page, [more])
@@ -191,5 +191,5 @@ test.runIf(process.platform === 'linux')('a window closes when its import has en
   execFileSync('wmctrl', ['-F', '-c', 'BriskLoom'])
   await page.getByText('当前操作完成后，将关闭窗口；再次关闭则立即中止').waitFor()
   expect(await ended).toEqual([0, null])
-  expect(readdirSync(join(library, 'More'))).toHaveLength(400)
+  expect(readdirSync(join(library, 'More'))).toHaveLength(100)
 })

@@ -33,6 +33,13 @@ const pages = createServer((_request, response) => {
   if (hold) hold(answer)
   else answer()
 })
+
+/** Told so, the application asks its new pages ten times as often whether they hang, until it is told again. */
+const hurry = `let isHurried = false
+process.on('SIGUSR2', () => (isHurried = !isHurried))
+const repeat = setInterval
+globalThis.setInterval = (run, time) => repeat(run, isHurried && time === 3000 ? 300 : time)`
+
 const folder = mkdtempSync(join(tmpdir(), 'briskloom-windows-'))
 let application: StartedApplication
 let main: Page
@@ -73,7 +80,12 @@ const readActiveWindowName = () =>
 beforeAll(async () => {
   await once(pages.listen(0, '127.0.0.1'), 'listening')
   const { port } = pages.address() as AddressInfo
-  application = await startApplication({ environment: { BRISKLOOM_PAGE_SERVER: `http://127.0.0.1:${port}` } })
+  application = await startApplication({
+    environment: {
+      BRISKLOOM_PAGE_SERVER: `http://127.0.0.1:${port}`,
+      NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hurry)}`,
+    },
+  })
   main = await application.getPage()
 })
 afterAll(async () => {
@@ -108,9 +120,11 @@ test('Escape does not leave a window empty whose page still loads', async () => 
 })
 
 test('a window whose page hangs can be closed all the same', async () => {
+  application.process.kill('SIGUSR2')
   await main.evaluate(() => briskLoom.openSettingsWindow())
   const settings = await application.getPage('settings')
   await waitFor('the settings', () => countVisible('Silent settings') === 1)
+  application.process.kill('SIGUSR2')
   // An answer at once is none, and whoever goes on waiting is asked again.
   application.answerDialogs(null, null, 'agreed')
   void settings.evaluate('for (;;);').catch(() => {})
