@@ -1,7 +1,10 @@
 import { defineConfig } from 'vitest/config'
 import { PATIENCE_MILLISECONDS } from './tests/journeys/patience.ts'
 
-const everywhere = ['**/node_modules/**', 'dist/**']
+const everywhere = {
+  exclude: ['**/node_modules/**', 'dist/**'],
+  execArgv: ['--import', './tests/endWithRunner.mjs'],
+}
 
 export default defineConfig({
   test: {
@@ -10,7 +13,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{contracts,bridge,main,renderer,scripts}/**/*.test.ts', 'tests/journeys/*.test.ts'],
-          exclude: everywhere,
+          ...everywhere,
           // On a busy machine, pictures and processes take several times as long.
           testTimeout: 300_000,
           hookTimeout: 300_000,
@@ -20,7 +23,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/journeys/*.journey.ts'],
-          exclude: everywhere,
+          ...everywhere,
           // Whatever waits tells more than this when it gives up.
           testTimeout: 4 * PATIENCE_MILLISECONDS,
           hookTimeout: 4 * PATIENCE_MILLISECONDS,

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { DesktopApi } from '../../contracts/DesktopApi'
+import { endWithThisProcess } from '../../main/desktop/application/endWithThisProcess'
 import type { DialogQuestion } from '../../main/desktop/system/dialogs'
 import { projectFolder } from '../../scripts/steps/runCommand'
 import { followPatience, getPatience, PATIENCE_MILLISECONDS } from './patience'
@@ -65,6 +66,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       ...options.environment,
     },
   })
+  endWithThisProcess(child)
   const ended = once(child, 'exit')
   const consoleErrors: string[] = []
   const browser = await connect(child, portFile)
