@@ -110,6 +110,7 @@ test('each change by another program waits, shows itself, is compared and applie
   await main.keyboard.press('Control+Enter')
   await main.locator('.version-card p', { hasText: 'green, for good' }).waitFor()
   await main.locator('.version-card', { hasText: '恢复自 V2' }).waitFor()
+  await expect.poll(() => main.evaluate(() => document.activeElement?.ariaLabel)).toBe('编辑 V4 备注')
 
   await button('预览 V2').click()
   for (const name of ['基本信息', '版本']) await main.getByRole('tab', { name }).click()

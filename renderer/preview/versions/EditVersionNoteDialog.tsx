@@ -85,7 +85,8 @@ function EditVersionNote(props: EditVersionNoteProps) {
         value={text}
         rows={4}
         autoFocus
-        disabled={isSaving}
+        // Disabled, it would lose the focus.
+        readOnly={isSaving}
         aria-label={t('V{0} 版本备注', version.number)}
         placeholder={t('写下这个版本的说明…')}
         error={hasFailed ? t('备注保存失败，请重试') : undefined}

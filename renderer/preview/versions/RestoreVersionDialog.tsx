@@ -74,7 +74,7 @@ function RestoreVersion(props: RestoreVersionDialogProps & { readonly version: C
       <VersionNoteField
         value={note}
         rows={2}
-        disabled={isBusy}
+        readOnly={isBusy}
         aria-label={t('恢复备注')}
         placeholder={t('写下这次恢复的原因或说明…')}
         error={wasTried && error ? localizeSystemText(error) : undefined}
