@@ -455,7 +455,15 @@ test('what the library cannot record is undone, so that it can be tried again', 
     CREATE TRIGGER refuse_new BEFORE INSERT ON assets BEGIN SELECT raise(ABORT, 'disk full'); END`)
   await expect(library.imports.applyVersion(assetId, secondId)).rejects.toThrow()
   expect(readState()).toEqual(before)
+  const watcher = watch(project.sourceDirectory, (_event, name) => {
+    if (name !== 'c.txt') return
+    watcher.close()
+    appendFileSync(inSpace('c.txt'), ' edited')
+  })
   expect(await importFiles([text('b.txt'), text('c.txt')])).toMatchObject({ failures: [{}, {}] })
+  // What somebody has changed meanwhile is his.
+  expect(readdirSync(project.sourceDirectory)).toEqual(['a.txt', 'c.txt'])
+  unlinkSync(inSpace('c.txt'))
   const { sourcePath } = native('output.tmp', await draw('png'))
   const image = { projectId: project.id, sourcePath, relativePath: 'a.png', note: '' }
   await expect(library.imports.importGeneratedImage(image)).rejects.toThrow()

@@ -226,6 +226,12 @@ test('an unchanged file is not read again; changed content is stored and waits f
   expect(await isStored('a.txt')).toBe(true)
 })
 
+function swap(one: string, other: string) {
+  renameSync(inSpace(one), inSpace('aside.txt'))
+  renameSync(inSpace(other), inSpace(one))
+  renameSync(inSpace('aside.txt'), inSpace(other))
+}
+
 /** As on a disk that keeps no times of birth and numbers its files anew each time it is plugged in. */
 const forgetIdentities = () =>
   library.database.exec('UPDATE project_files SET born_at = NULL, disk_number = -rowid')
@@ -241,28 +247,52 @@ test.each([
       write(path, content)
       utimesSync(inSpace(path), time, time)
     }
-    for (const name of ['left.txt', 'right.md', 'moved.md', 'gone.txt']) unpack(name)
+    const names = ['left.txt', 'right.md', 'moved.md', 'gone.txt']
+    for (const name of [...names, 'long.txt', 'longer.txt']) unpack(name)
     await scan()
     const describe = (path: string) => {
       const { id, versions } = library.assetAt(project, path)
       return { id, hashes: versions.map(({ contentHash }) => contentHash), fileId: fileAt(path)?.id }
     }
-    const [left, right, moved] = ['left.txt', 'right.md', 'moved.md'].map(describe)
+    const known = ['left.txt', 'right.md', 'moved.md', 'long.txt', 'longer.txt'].map(describe)
     prepare()
-    renameSync(inSpace('left.txt'), inSpace('aside.txt'))
-    renameSync(inSpace('right.md'), inSpace('left.txt'))
-    renameSync(inSpace('aside.txt'), inSpace('right.md'))
+    swap('left.txt', 'right.md')
+    swap('long.txt', 'longer.txt')
     renameSync(inSpace('moved.md'), inSpace('elsewhere.md'))
     unpack('moved.md', 'new here')
     rmSync(inSpace('gone.txt'))
     // Many disks give it the number of the deleted one.
     unpack('other.txt', 'all new.')
     await scan()
-    expect(['right.md', 'left.txt', 'elsewhere.md'].map(describe)).toEqual([left, right, moved])
+    const places = ['right.md', 'left.txt', 'elsewhere.md', 'longer.txt', 'long.txt']
+    expect(places.map(describe)).toEqual(known)
     for (const path of ['moved.md', 'other.txt'])
       expect(describe(path).hashes).toEqual([fileAt(path)?.contentHash])
   },
 )
+
+test('on a disk without times of birth, a file is known by its number when one of its size and time has its place', async () => {
+  const time = new Date('2026-01-01')
+  write('a.txt', 'first')
+  utimesSync(inSpace('a.txt'), time, time)
+  await scan()
+  const { id } = library.assetAt(project, 'a.txt')
+  library.database.exec('UPDATE project_files SET born_at = NULL')
+  renameSync(inSpace('a.txt'), inSpace('b.txt'))
+  write('a.txt', 'other')
+  utimesSync(inSpace('a.txt'), time, time)
+  await scan()
+  expect(library.assetAt(project, 'b.txt').id).toBe(id)
+})
+
+/** Lets something happen after a scan has read the space and before it writes. */
+async function scanBeside(happen: () => Promise<unknown>) {
+  const messages: ScanWorkerMessage[] = []
+  await scanProject(describeTask(), (message) => messages.push(message))
+  await happen()
+  const recorder = new ScanRecorder(project.id, library.files, library.assets)
+  for (const message of messages) Array.from(recorder.record(message))
+}
 
 test('files that an action follows while a scan runs are followed once', async () => {
   const names = ['left.txt', 'same.txt']
@@ -275,16 +305,34 @@ test('files that an action follows while a scan runs are followed once', async (
   const assets = () =>
     names.map((name) => library.assetAt(project, name)).map(({ id, versions }) => [id, versions])
   const before = assets()
-  renameSync(inSpace('left.txt'), inSpace('aside.txt'))
-  renameSync(inSpace('same.txt'), inSpace('left.txt'))
-  renameSync(inSpace('aside.txt'), inSpace('same.txt'))
-  const messages: ScanWorkerMessage[] = []
-  await scanProject(describeTask(), (message) => messages.push(message))
-  await library.scans.seekFile(project, 'left.txt')
-  const recorder = new ScanRecorder(project.id, library.files, library.assets)
-  for (const message of messages) Array.from(recorder.record(message))
+  swap('left.txt', 'same.txt')
+  await scanBeside(() => library.scans.seekFile(project, 'left.txt'))
   await scan()
   expect(assets()).toEqual(before.toReversed())
+})
+
+test('what has been restored, imported or renamed since a scan has listed it stays as it is', async () => {
+  for (const name of ['edited.txt', 'moved.txt']) write(name)
+  await scan()
+  const moved = library.assetAt(project, 'moved.txt')
+  write('edited.txt', 'second')
+  await scan()
+  const second = fileAt('edited.txt')
+  write('edited.txt', 'the third')
+  renameSync(inSpace('moved.txt'), inSpace('taken.txt'))
+  await scanBeside(async () => {
+    await library.scans.seekFile(project, 'edited.txt')
+    const { id, versions } = library.assetAt(project, 'edited.txt')
+    await library.imports.applyVersion(id, versions[1]?.id ?? '')
+    renameSync(inSpace('taken.txt'), inSpace('new.txt'))
+    const files = [{ name: 'taken.txt', data: Buffer.from('imported') }]
+    const choices = { conflictsInspected: true, conflictResolutions: [] }
+    await library.imports.import({ projectId: project.id, files, ...choices })
+  })
+  expect(fileAt('edited.txt')?.contentHash).toBe(second?.contentHash)
+  await scan()
+  expect(library.assetAt(project, 'new.txt').id).toBe(moved.id)
+  expect(library.assetAt(project, 'taken.txt').versions).toHaveLength(1)
 })
 
 test('a look into the folders that have changed finds what a look into all of them finds', async () => {

@@ -87,10 +87,7 @@ export class ScanRecorder {
     }
     yield* this.#writeInSteps(returnedFiles, (file) => this.#takeBack(file))
     yield* this.#writeInSteps([...this.#arrivals.values()], (file) => this.#followWritten(file))
-    // What has been imported or renamed to one of these places meanwhile has its record.
-    const arrivals = [...this.#arrivals.values()].filter(
-      ({ relativePath }) => !this.#find(relativePath) || this.#isAsRead(relativePath),
-    )
+    const arrivals = [...this.#arrivals.values()]
     this.#arrivals.clear()
     for (let start = 0; start < arrivals.length; start += ARRIVALS_PER_STEP) {
       this.#files.upsertBatch(
