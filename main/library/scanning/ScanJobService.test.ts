@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  cpSync,
   linkSync,
   mkdirSync,
   readFileSync,
@@ -642,16 +643,32 @@ test('files that are gone leave the index, but not with a folder that cannot be 
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
 
   chmodSync(library.folder, 0o755)
+  // A copy of a file that can't be seen now is no move.
+  cpSync(inSpace('locked/b.txt'), inSpace('copy.txt'), { preserveTimestamps: true })
   chmodSync(inSpace('locked'), 0)
   // The process of the first scan was started before, and has the rights of then.
   expect(await asOrdinaryUser(() => scan().then(scan))).toMatchObject({ status: 'completed', failedCount: 1 })
   chmodSync(inSpace('locked'), 0o755)
-  expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
+  expect(paths()).toEqual(['a.txt', 'copy.txt', 'locked/b.txt'])
 
   renameSync(project.sourceDirectory, `${project.sourceDirectory} unplugged`)
   const failed = await scan()
   expect(failed).toMatchObject({ status: 'failed', error: '无法读取这个目录，请检查权限或位置' })
-  expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
+  expect(paths()).toEqual(['a.txt', 'copy.txt', 'locked/b.txt'])
+})
+
+test('a file that is moved while its folder is listed is followed', async () => {
+  // So many are told before the folder below is opened.
+  for (let number = 0; number < 32; number++) write(`${number}.txt`)
+  write('below/a.txt')
+  await scan()
+  const messages: ScanWorkerMessage[] = []
+  await scanProject(describeTask(), (message) => {
+    if (messages.push(message) === 1) renameSync(inSpace('0.txt'), inSpace('below/0.txt'))
+  })
+  expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({
+    movedFiles: [{ sourcePath: '0.txt', targetPath: 'below/0.txt' }],
+  })
 })
 
 test('a disk that is unplugged while it is listed keeps its place in the index', async () => {

@@ -71,6 +71,16 @@ describe('renaming', () => {
     expect(readdirSync(join(requests.folder, 'shots'))).toHaveLength(4)
   })
 
+  test('goes on when a scan has followed the file first', async () => {
+    const { assetVersionRepository, projectFileRepository } = requests.library
+    vi.spyOn(projectFileRepository, 'noteRename').mockImplementationOnce(() => {
+      assetVersionRepository.moveSourcePath(projectId, 'a.txt', 'b.txt')
+      return () => {}
+    })
+    expect(await rename('a.txt', 'b.txt')).toMatchObject({ sourceRelativePath: 'b.txt' })
+    expect(read('shots/b.txt')).toBe('a.txt')
+  })
+
   test('is undone when the index cannot follow', async () => {
     requests.library.database.exec(
       `CREATE TRIGGER refuse BEFORE UPDATE ON project_files BEGIN SELECT raise(ABORT, 'disk full'); END`,
