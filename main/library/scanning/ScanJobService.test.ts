@@ -320,17 +320,20 @@ test('what has been restored, imported or renamed since a scan has listed it sta
   await scan()
   const second = fileAt('edited.txt')
   write('edited.txt', 'the third')
-  renameSync(inSpace('moved.txt'), inSpace('taken.txt'))
   await scanBeside(async () => {
     await library.scans.seekFile(project, 'edited.txt')
     const { id, versions } = library.assetAt(project, 'edited.txt')
     await library.imports.applyVersion(id, versions[1]?.id ?? '')
+  })
+  expect(fileAt('edited.txt')?.contentHash).toBe(second?.contentHash)
+
+  renameSync(inSpace('moved.txt'), inSpace('taken.txt'))
+  await scanBeside(async () => {
     renameSync(inSpace('taken.txt'), inSpace('new.txt'))
     const files = [{ name: 'taken.txt', data: Buffer.from('imported') }]
     const choices = { conflictsInspected: true, conflictResolutions: [] }
     await library.imports.import({ projectId: project.id, files, ...choices })
   })
-  expect(fileAt('edited.txt')?.contentHash).toBe(second?.contentHash)
   await scan()
   expect(library.assetAt(project, 'new.txt').id).toBe(moved.id)
   expect(library.assetAt(project, 'taken.txt').versions).toHaveLength(1)

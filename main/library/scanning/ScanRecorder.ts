@@ -87,7 +87,10 @@ export class ScanRecorder {
     }
     yield* this.#writeInSteps(returnedFiles, (file) => this.#takeBack(file))
     yield* this.#writeInSteps([...this.#arrivals.values()], (file) => this.#followWritten(file))
-    const arrivals = [...this.#arrivals.values()]
+    // What has been imported or renamed to one of these places meanwhile has its record.
+    const arrivals = [...this.#arrivals.values()].filter(
+      ({ relativePath }) => !this.#find(relativePath) || this.#isAsRead(relativePath),
+    )
     this.#arrivals.clear()
     for (let start = 0; start < arrivals.length; start += ARRIVALS_PER_STEP) {
       this.#files.upsertBatch(
