@@ -334,6 +334,9 @@ test('what has been restored, imported or renamed since a scan has listed it sta
     const choices = { conflictsInspected: true, conflictResolutions: [] }
     await library.imports.import({ projectId: project.id, files, ...choices })
   })
+  const imported = library.assetAt(project, 'taken.txt')
+  expect(imported.title).toBe('taken.txt')
+  expect(imported.id).not.toBe(moved.id)
   await scan()
   expect(library.assetAt(project, 'new.txt').id).toBe(moved.id)
   expect(library.assetAt(project, 'taken.txt').versions).toHaveLength(1)
@@ -646,11 +649,12 @@ test('files that are gone leave the index, but not with a folder that cannot be 
   expect(paths()).toEqual(['a.txt', 'locked/b.txt'])
 
   chmodSync(library.folder, 0o755)
+  // With each scan the process of the next one starts, and has the rights of then.
+  await asOrdinaryUser(scan)
   // A copy of a file that can't be seen now is no move.
   cpSync(inSpace('locked/b.txt'), inSpace('copy.txt'), { preserveTimestamps: true })
   chmodSync(inSpace('locked'), 0)
-  // The process of the first scan was started before, and has the rights of then.
-  expect(await asOrdinaryUser(() => scan().then(scan))).toMatchObject({ status: 'completed', failedCount: 1 })
+  expect(await scan()).toMatchObject({ status: 'completed', failedCount: 1 })
   chmodSync(inSpace('locked'), 0o755)
   expect(paths()).toEqual(['a.txt', 'copy.txt', 'locked/b.txt'])
 
