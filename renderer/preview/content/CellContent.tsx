@@ -74,7 +74,7 @@ export function CellContent(props: CellContentProps) {
       showAnew.current = () => void show(opened).catch(fail)
       showAnew.current()
     }
-    openPreviewCell(program, box, signal).then(use).catch(fail)
+    openPreviewCell(program, box, signal, use).catch(fail)
     return () => {
       leaving.abort()
       leave(box, cell.current)

@@ -59,7 +59,7 @@ export function DrawingRenderer(props: ContentRendererProps) {
       const order = { program: 'showDrawing', input, address: src, mostWork: MOST_WORK.drawing }
       cell.run(order).then((size) => show(size as ImageSize), fail)
     }
-    if (place.current) openPreviewCell('showDrawing', place.current, signal).then(use).catch(fail)
+    if (place.current) openPreviewCell('showDrawing', place.current, signal, use).catch(fail)
     return () => {
       leaving.abort()
       cell?.close()

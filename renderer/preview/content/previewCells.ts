@@ -22,22 +22,21 @@ const PROGRAMS: Partial<Record<PreviewContentKind, string>> = {
 const site = new CellSite()
 let lastStep = Number.NEGATIVE_INFINITY
 
-/** Answers a cell for a file that has come into view, as soon as there is one. Fails when the file has left before. */
+/** Hands out a cell for a file that has come into view: at once if a page is there for it. */
 export async function openPreviewCell(
   program: string,
   place: HTMLElement,
   signal: AbortSignal,
-): Promise<Cell> {
+  use: (cell: Cell) => void,
+): Promise<void> {
   const now = performance.now()
   const isHurried = now < lastStep + PASSING
   lastStep = now
   if (isHurried) await new Promise((resolve) => setTimeout(resolve, PASSING))
   signal.throwIfAborted()
-  const cell = await site.find(program)
-  signal.throwIfAborted()
-  site.take(cell)
+  const cell = site.take(program) ?? (await site.load(program, signal))
   cell.moveTo(place)
-  return cell
+  use(cell)
 }
 
 /** Has pages ready for the files on both sides of the shown one as soon as that is there. */

@@ -123,8 +123,7 @@ export class Cell {
 
   /** After the answer: the program keeps its file and has no more to hurry, or the file is taken away. */
   rest(file: CellFile | null): void {
-    // It fails only when the application ends.
-    this.setFile(file, null).catch(() => {})
+    void this.setFile(file, null)
   }
 
   /** Tells its program something. */
@@ -171,17 +170,18 @@ export class Cell {
         const { folder } = this.names
         this.frame.src = `http://${cell}.localhost/${folder}${CELL_PATH}#${this.program}`
       },
-      (error) => this.fail(error),
+      (error) => this.site.end(error),
     )
   }
 
   private async give({ program, input, mostWork, ...file }: CellOrder): Promise<unknown> {
-    await this.there
+    // Somebody waits: where the page is there, all goes out at once.
+    if (!this.port) await this.there
     const isSet = this.setFile(file, mostWork)
-    if (this.site.isUsed && !this.hasFile) await this.checkProcess()
+    if (!this.site.isUsed) await this.unlessEnded(isSet)
+    else if (!this.hasFile) void this.checkProcess()
     this.site.isUsed = true
     this.hasFile = true
-    await this.unlessEnded(isSet)
     const answer = new Promise((resolve, reject) => {
       this.settle = { resolve, reject }
     })
@@ -198,9 +198,11 @@ export class Cell {
     if (!(await settlesWithin(here, LONGEST_SILENCE))) this.site.end(new CellFailure('lost'))
   }
 
-  private setFile(file: CellFile | null, mostWork: number | null): Promise<void> {
+  private async setFile(file: CellFile | null, mostWork: number | null): Promise<void> {
     const { address = null, companions = [] } = file ?? {}
-    return desktopApi.setCellFile({ ...this.names, address, companions: [...companions], mostWork })
+    const order = { ...this.names, address, companions: [...companions], mostWork }
+    // It fails only when the application ends.
+    await desktopApi.setCellFile(order).catch(() => {})
   }
 
   private unlessEnded<Value>(promise: Promise<Value>): Promise<Value> {

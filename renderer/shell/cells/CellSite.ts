@@ -42,20 +42,28 @@ export class CellSite {
     this.rest()
   }
 
-  /** Answers a page once one is there. Until it is taken, it is there for whoever comes next. */
-  async find(program: string): Promise<Cell> {
-    const found = this.waitForPage(program)
-    if (this.isUsed && !(await settlesWithin(found, LONGEST_DELAY))) this.end(new CellFailure('lost'))
-    if (await settlesWithin(found, LONGEST_OPENING)) return found
-    const failure = new CellFailure('lost')
-    this.end(failure)
-    throw failure
+  /** Answers a page for a file, if one is there. */
+  take(program: string): Cell | undefined {
+    const there = this.waiting.filter((cell) => cell.isThere)
+    const cell = there.find((cell) => cell.program === program) ?? there[0]
+    if (cell) this.remove(cell)
+    return cell
   }
 
-  /** Of a page that was found: it gets its file. */
-  take(cell: Cell): void {
-    clearTimeout(this.closing)
-    this.waiting = this.waiting.filter((other) => other !== cell)
+  /** Waits for a page. Whoever has gone away meanwhile leaves it to the next. */
+  async load(program: string, signal: AbortSignal): Promise<Cell> {
+    for (;;) {
+      signal.throwIfAborted()
+      const cell = this.take(program)
+      if (cell) return cell
+      if (this.waiting.length === 0) this.add(program)
+      const { isUsed } = this
+      const loading = Promise.race(this.waiting.map((cell) => cell.there))
+      if (await settlesWithin(loading, isUsed ? LONGEST_DELAY : LONGEST_OPENING)) continue
+      const failure = new CellFailure('lost')
+      this.end(failure)
+      if (!isUsed) throw failure
+    }
   }
 
   /** Of a page that has done its work: it waits for another file. */
@@ -87,16 +95,6 @@ export class CellSite {
     for (const cell of [...this.cells]) cell.lose(failure)
   }
 
-  private async waitForPage(program: string): Promise<Cell> {
-    for (;;) {
-      const there = this.waiting.filter((cell) => cell.isThere)
-      const cell = there.find((cell) => cell.program === program) ?? there[0]
-      if (cell) return cell
-      if (this.waiting.length === 0) this.add(program)
-      await Promise.race(this.waiting.map((cell) => cell.there)).catch(() => {})
-    }
-  }
-
   /** One page after the other: what people look at comes first. */
   private prepare(): void {
     const missing = [...this.expected]
@@ -108,7 +106,9 @@ export class CellSite {
     const [next] = missing
     if (!next || this.waiting.some((cell) => !cell.isThere)) return
     // Made ready for files that people have gone away from.
-    if (this.waiting.length >= this.expected.length) this.drop(spare[0])
+    const [old] = this.waiting.length >= this.expected.length ? spare : []
+    if (old) this.remove(old)
+    old?.close()
     this.add(next).there.then(
       () => this.prepare(),
       () => {},
@@ -121,9 +121,8 @@ export class CellSite {
     return cell
   }
 
-  private drop(cell: Cell | undefined): void {
-    if (!cell) return
-    this.take(cell)
-    cell.close()
+  private remove(cell: Cell): void {
+    clearTimeout(this.closing)
+    this.waiting = this.waiting.filter((other) => other !== cell)
   }
 }

@@ -10,8 +10,7 @@ const idle: CellSite[] = []
  */
 export async function runInCell(order: CellOrder, signal: AbortSignal): Promise<unknown> {
   const site = idle.pop() ?? new CellSite()
-  const cell = await site.find(order.program)
-  site.take(cell)
+  const cell = site.take(order.program) ?? (await site.load(order.program, signal))
   const close = () => cell.close()
   signal.addEventListener('abort', close)
   try {
