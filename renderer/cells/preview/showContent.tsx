@@ -1,6 +1,7 @@
 import '../../shell/theme/page.css'
 import './showContent.css'
 import { type ComponentType, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { previewStore } from '../../preview/previewStore'
 import type { FromContent, ShowContentInput, ToContent } from '../../preview/view/contentMessages'
@@ -35,7 +36,10 @@ async function show(
   root ??= start(input, host)
   await new Promise<void>((resolve, reject) => {
     const fail = () => reject(new Error('The content cannot be shown.'))
-    root?.render(<Shown Renderer={Renderer} input={input} onReady={resolve} onError={fail} />)
+    // It begins to read before the engine paints what is empty.
+    flushSync(() =>
+      root?.render(<Shown Renderer={Renderer} input={input} onReady={resolve} onError={fail} />),
+    )
   })
 }
 
