@@ -7,8 +7,8 @@ import { previewStore } from '../previewStore'
 import { getPreviewSources, isDrawingItself } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
 
-/** Milliseconds. A key that is held leads on in less: its files only pass by. */
-const PASSING = 60
+/** Milliseconds. Whoever steps on so soon may only pass by. */
+const PASSING = 150
 
 /** In `cellPrograms`. */
 const PROGRAMS: Partial<Record<PreviewContentKind, string>> = {
@@ -32,7 +32,11 @@ export async function openPreviewCell(
   const now = performance.now()
   const isHurried = now < lastStep + PASSING
   lastStep = now
-  if (isHurried) await new Promise((resolve) => setTimeout(resolve, PASSING))
+  // The last page that is ready is for the file where they stop.
+  if (isHurried && !site.hasSpare) {
+    site.prepare()
+    await new Promise((resolve) => setTimeout(resolve, PASSING))
+  }
   signal.throwIfAborted()
   const cell = site.take(program) ?? (await site.load(program, signal))
   cell.moveTo(place)

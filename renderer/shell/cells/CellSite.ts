@@ -42,6 +42,11 @@ export class CellSite {
     this.rest()
   }
 
+  /** More than one page is there. */
+  get hasSpare(): boolean {
+    return this.waiting.filter((cell) => cell.isThere).length > 1
+  }
+
   /** Answers a page for a file, if one is there. */
   take(program: string): Cell | undefined {
     const there = this.waiting.filter((cell) => cell.isThere)
@@ -96,7 +101,7 @@ export class CellSite {
   }
 
   /** One page after the other: what people look at comes first. */
-  private prepare(): void {
+  prepare(): void {
     const missing = [...this.expected]
     const spare = this.waiting.filter(({ program }) => {
       const place = missing.indexOf(program)
