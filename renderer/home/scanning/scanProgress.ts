@@ -161,11 +161,14 @@ async function finishScan(projectId: string): Promise<void> {
 
 /** Begins to read what a scan, or anybody else, has changed. */
 async function readChanges(projectId: string): Promise<void> {
-  if (isOpenSpace(projectId)) forgetRefresh()
+  outdateSnapshots(projectId)
+  if (isOpenSpace(projectId)) {
+    forgetRefresh()
+    void loadProjectData(projectId, { showLoading: !showsFiles() })
+    return
+  }
   const summary = await desktopApi.getProjectIndexSummary(projectId).catch(() => undefined)
   if (summary) setFileCount(projectId, summary.fileCount)
-  outdateSnapshots(projectId)
-  if (isOpenSpace(projectId)) void loadProjectData(projectId, { showLoading: !showsFiles() })
 }
 
 async function failScan({ projectId, error }: ScanProgressEvent): Promise<void> {
