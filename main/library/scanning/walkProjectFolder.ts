@@ -27,8 +27,8 @@ export interface Listing {
  * Most files of most scans have not changed: nothing is kept of those but their number, and their traces are taken out of
  * the known ones. Reports the number of files found so far, and once at the end.
  *
- * Known folders that are settled are not read again. The folder found last comes first. Reading blocks the thread on purpose: in a thread of its own that is ten times
- * faster than awaiting each file.
+ * Known folders that are settled are not read again. The folder found last comes first. Reading blocks the thread on
+ * purpose: in a thread of its own that is ten times faster than awaiting each file.
  */
 export function walkProjectFolder(
   rootPath: string,
