@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ENDLESS_MODEL, makeHugePdf, makePanes } from '../samples/makeHostileFiles'
 import { makeGlb, turnVase } from '../samples/makeModels'
+import { findGraphics } from './findGraphics'
 import { type StartedApplication, startApplication } from './startApplication'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-hostile-'))
@@ -57,14 +58,11 @@ test('files without end, or too large for the memory, say that they can’t be s
 })
 
 test('a model that holds the graphics process keeps no other from being drawn', async () => {
-  const session = await page.context().browser()?.newBrowserCDPSession()
-  const findGraphics = async () =>
-    (await session?.send('SystemInfo.getProcessInfo'))?.processInfo.find(({ type }) => type === 'GPU')?.id
-  const before = await findGraphics()
+  const before = await findGraphics(page)
   const [panes, buffer] = makePanes('panes.bin')
   writeFileSync(at('panes.bin'), buffer)
   writeFileSync(at('panes.gltf'), panes)
   writeFileSync(at('vase.glb'), makeGlb(turnVase(), readFileSync(sample('fjord'))))
-  await expect.poll(findGraphics).not.toBe(before)
+  await expect.poll(() => findGraphics(page)).not.toBe(before)
   await card('vase.glb').locator('canvas').waitFor()
 })

@@ -1,0 +1,9 @@
+import type { Page } from 'playwright-core'
+
+/** The system's number of the process that draws for all windows. */
+export async function findGraphics(page: Page): Promise<number> {
+  const session = await page.context().browser()?.newBrowserCDPSession()
+  const answer = await session?.send('SystemInfo.getProcessInfo')
+  await session?.detach()
+  return answer?.processInfo.find(({ type }) => type === 'GPU')?.id ?? 0
+}
