@@ -33,7 +33,7 @@ export async function lookAtSpace(
     const messages = on(worker, 'message', { signal: limit, close: ['exit'] })
     worker.send(task, () => {})
     for await (const [message] of messages as AsyncIterable<[ScanWorkerMessage]>) {
-      if (message.type === 'error') throw new UserError('无法读取这个目录，请检查权限或位置')
+      if (message.type === 'error') throw new Error(message.error)
       if (message.type === 'batch') for (const { relativePath } of message.files) unread.add(relativePath)
       if (message.type === 'thumbnailBatch') {
         for (const { relativePath } of message.files) unread.delete(relativePath)

@@ -32,9 +32,14 @@ export async function findIndexedFile(
   if (!seen || (found && (await isAsKnown(files, projectId, found)))) return found
 
   const project = projectRepository.requireById(projectId)
-  const { takenPaths } = await scanJobService.seekFile(project, seen.relativePath)
-  const file = files.getById(projectId, seen.id)
-  const followed = file && (await findFile(root, file.relativePath))
+  let takenPaths: readonly string[] = []
+  let followed: IndexedFile | null = null
+  // A scan that read the folders while files changed places may have lost it between the look's first step and its last.
+  for (let tries = 0; tries < 2 && !followed; tries++) {
+    takenPaths = (await scanJobService.seekFile(project, seen.relativePath)).takenPaths
+    const file = files.getById(projectId, seen.id)
+    followed = file && (await findFile(root, file.relativePath))
+  }
   if (!followed) return null
   if (takenPaths.includes(followed.relativePath)) {
     // People have to see the other one first.
