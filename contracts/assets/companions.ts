@@ -2,7 +2,7 @@ import { extensionsWith, fileKindOf } from './fileExtensions'
 import { pathExtension, pathName } from './pathParts'
 
 // Companions are the files without which another one can't be shown whole: the pictures on a model or in a drawing,
-// the atlas of a figure.
+// the atlas of a figure. `findCompanions` says which of them go along when a copy is saved.
 
 /** How the names of companions end. */
 export const COMPANION_ENDING =

@@ -56,7 +56,7 @@ export interface ImageEditStores {
 /** Opens pictures for the editor, and saves edits as a new version or as a new file beside the source. */
 export class ImageEditService {
   readonly #stores: ImageEditStores
-  /** Of the files that have been opened, by their versions. */
+  /** Copies of the files that have been opened, by their versions. */
   readonly #copies = new SharedJobs()
   /** One result after the other is put in place. */
   readonly #placing = new Turns(1)

@@ -14,13 +14,13 @@ export interface PictureMarks {
   readonly exif: Buffer | null
   readonly xmp: string | null
   readonly iptc: Buffer | null
-  /** Of a TIFF: captions and more, as Photoshop keeps them. */
+  /** Captions and more, as Photoshop keeps them in a TIFF. */
   readonly photoshop: Buffer | null
-  /** By which the numbers of the pixels are colours. */
+  /** What makes colours of the pixels' numbers. */
   readonly profile: Buffer | null
-  /** By which they are colours in a PNG that has no profile. */
+  /** What does so in a PNG that has no profile. */
   readonly colorChunks: readonly Buffer[]
-  /** Of a JPEG or PNG, as they lie there: comments, and whatever programs have noted down. */
+  /** Comments, and whatever programs have noted down in a JPEG or PNG, as they lie there. */
   readonly texts: readonly Buffer[]
 }
 

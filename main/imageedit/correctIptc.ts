@@ -8,7 +8,7 @@ const DROPPED = [0x0409, 0x040c, 0x040f]
 
 const ENTRY_MARK = 0x1c
 const SHAPE = 131
-/** Of a small copy among the captions: its kind, the kind's version, and the picture itself. */
+/** A small copy among the captions: its kind, the kind's version, and the picture itself. */
 const SMALL_COPY_ENTRIES = [200, 201, 202]
 
 /**

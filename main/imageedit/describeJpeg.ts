@@ -1,12 +1,9 @@
+import { START_OF_SCAN } from '../library/pictures/listJpegSegments'
 import type { PictureMarks } from './PictureMarks'
-import { IPTC_HEADER } from './readJpegNotes'
+import { COMMENT, IPTC, IPTC_HEADER, RESOLUTION } from './readJpegNotes'
 
-const RESOLUTION = 0xe0
 const EXIF_AND_XMP = 0xe1
 const PROFILE = 0xe2
-const IPTC = 0xed
-const COMMENT = 0xfe
-const START_OF_SCAN = 0xda
 const EXIF_HEADER = 'Exif\0\0'
 const XMP_HEADER = 'http://ns.adobe.com/xap/1.0/\0'
 const PROFILE_HEADER = 'ICC_PROFILE\0'

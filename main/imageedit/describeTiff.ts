@@ -3,7 +3,7 @@ import { readTiff } from '../library/pictures/readTiff'
 import type { PictureMarks } from './PictureMarks'
 import { packTiffEntries, type ReadBytes, readTiffEntries } from './tiffDirectories'
 
-/** Of the first directory, which tells the pixels' layout too: description, camera, program, time, people, rating. */
+/** What is kept of the first directory, which tells the pixels' layout too: description, camera, program, time, people, rating. */
 const DESCRIPTIONS = [
   0x010e, 0x010f, 0x0110, 0x0112, 0x0131, 0x0132, 0x013b, 0x013c, 0x4746, 0x4749, 0x8298, 0x8769, 0x8825,
   0x9c9b, 0x9c9c, 0x9c9d, 0x9c9e, 0x9c9f,

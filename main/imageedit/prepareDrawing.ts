@@ -9,7 +9,7 @@ import { warpPerspective } from './warpPerspective'
 
 export interface PictureDrawing {
   readonly source: SharedPixels
-  /** Of the source; null when it lies flat. */
+  /** Leads from a place in the edited picture to that in the source; null when it lies flat. */
   readonly inverse: Homography | null
   readonly crop: CropRect
   readonly colorTable: Uint16Array | null

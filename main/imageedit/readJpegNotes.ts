@@ -1,13 +1,13 @@
 import { listJpegSegments } from '../library/pictures/listJpegSegments'
 import type { PictureNotes } from './readPngNotes'
 
-const RESOLUTION = 0xe0
+export const RESOLUTION = 0xe0
 const RESOLUTION_HEADER = 'JFIF\0'
 /** What follows in it is a small copy of the picture, whose size is told by the last two bytes. */
 const RESOLUTION_BYTES = 18
-const IPTC = 0xed
+export const IPTC = 0xed
 export const IPTC_HEADER = 'Photoshop 3.0\0'
-const COMMENT = 0xfe
+export const COMMENT = 0xfe
 
 /**
  * The segments that tell a JPEG's resolution, and what people and cameras have noted down beside its other data, with

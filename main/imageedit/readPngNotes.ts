@@ -17,7 +17,7 @@ const HELD: Readonly<Record<string, Held>> = {
   [CAPTIONS]: 'iptc',
 }
 const COLOR_PROFILES = [`${PROFILE}icc`, `${PROFILE}icm`]
-/** Of all texts of a picture; those of programs that keep their whole work there have a few megabytes. */
+/** The most that is read of a picture's texts; those of programs that keep their whole work there have a few megabytes. */
 const MAX_BYTES = 32_000_000
 
 /** What a file tells where the image library doesn't look. */

@@ -32,7 +32,7 @@ const types: Readonly<Record<number, readonly [valueBytes: number, numberBytes: 
 
 export const EXPOSURE = 0x8769
 const PLACE = 0x8825
-/** By which programs may work together. */
+/** The rules by which programs may work together. */
 export const COMMON_RULES = 0xa005
 export const DIRECTORIES = [EXPOSURE, PLACE, COMMON_RULES]
 /** The second of them lies in the first. */

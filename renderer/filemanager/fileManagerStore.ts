@@ -1,5 +1,6 @@
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { DEFAULT_FILE_MANAGER_SORT_KEY } from '../canvascore/organize/sortPreference'
+import { GALLERY_SIDEBAR_WIDTH } from '../canvascore/sidebar/sidebarWidth'
 import { createStore } from '../shell/store/createStore'
 import type { ColorIndex } from './colors/colorIndex'
 import type { FileManagerColorKey, FileManagerPreference, FileManagerViewMode } from './viewOptions'
@@ -111,7 +112,7 @@ export const FIRST_FILE_MANAGER_STATE: FileManagerState = {
   hoverRests: false,
   isScrolling: false,
   sidebarOpen: true,
-  sidebarWidth: 240,
+  sidebarWidth: GALLERY_SIDEBAR_WIDTH,
   sidebarResizing: false,
   sidebarContentOffset: 0,
 }

@@ -1,6 +1,6 @@
 import { openFile } from '../openFile'
 
-const START_OF_SCAN = 0xda
+export const START_OF_SCAN = 0xda
 /** The longest notes fill a few hundred; a file made of empty ones would never end. */
 const MAX_SEGMENTS = 2000
 

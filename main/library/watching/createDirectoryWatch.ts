@@ -53,7 +53,7 @@ interface UnsettledFile {
   readonly dueAt: number
 }
 
-/** Of all watches, since they share what the system keeps for the process. */
+/** All watches count together, since they share what the system keeps for the process. */
 let eventsAtOnce = 0
 
 class DirectoryTreeWatch implements DirectoryWatch {

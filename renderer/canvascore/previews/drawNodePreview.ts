@@ -12,7 +12,7 @@ import type { CanvasNodePreviewKind } from './nodePreviewKind'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, noteWords, setDocumentShape } from './previewCard'
 import { isRefused, rememberRefusal } from './refusedFiles'
 
-/** Of a card's picture, with some room. */
+/** The longest side of a card's picture, with some room. */
 const MOST_SIDE = 2 * Math.max(NODE_PREVIEW_WIDTH, NODE_PREVIEW_HEIGHT)
 
 /**

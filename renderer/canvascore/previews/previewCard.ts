@@ -27,7 +27,7 @@ export interface DocumentShape {
 
 const documentShapes = new WeakMap<Drawing, DocumentShape>()
 
-/** Of a document whose first page this is. */
+/** The shape of the document whose first page this is. */
 export function getDocumentShape(drawing: Drawing): DocumentShape | undefined {
   return documentShapes.get(drawing)
 }

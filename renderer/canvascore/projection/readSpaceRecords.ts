@@ -5,7 +5,7 @@ import { applyRecordChange, type SpaceRecords } from './recordChange'
 export interface ReadSpace extends SpaceRecords {
   /** As the index counts them; the lists may have been read a moment later. */
   readonly fileCount: number
-  /** Of the library, when the read began: what has been written since may be missing. */
+  /** The library's count of writes when the read began: what has been written since may be missing. */
   readonly writeCount: number
 }
 

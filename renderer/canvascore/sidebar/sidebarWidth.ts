@@ -7,7 +7,10 @@ const SIDEBAR_WIDTH_STORAGE_KEY = 'briskloom.canvas.sidebarWidth.v5'
 
 const SIDEBAR_MIN_WIDTH = 104
 export const SIDEBAR_MAX_WIDTH = 360
+/** On the board, until somebody moves its edge. */
 export const DEFAULT_SIDEBAR_WIDTH = 200
+/** In the gallery, for each space anew. */
+export const GALLERY_SIDEBAR_WIDTH = 240
 
 /** The sidebar is open until somebody closes it. */
 export function readSidebarOpen(): boolean {

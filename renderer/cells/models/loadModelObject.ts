@@ -34,7 +34,7 @@ import {
 /** For the pictures on its surfaces, which are plain without them. */
 const LONGEST_PAINTING = 5_000
 const LONGEST_PLY_HEADER = 16_384
-/** Of models without surfaces, in pixels. */
+/** The size of the points of models without surfaces, in pixels. */
 const POINT_SIZE = 3
 /** No screen has more dots, and each takes its time. */
 const MOST_POINTS = 1_000_000

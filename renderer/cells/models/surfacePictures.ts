@@ -1,6 +1,6 @@
 import { type Color, Loader, type LoadingManager, type Material, type Object3D, Texture } from 'three'
 
-/** Of a surface that brings none: white would outshine every edge. */
+/** The colour of a surface that brings none: white would outshine every edge. */
 export const PLAIN_COLOR = '#8daab5'
 const WHITE = 0xffffff
 /** For all pictures of a model: half a gigabyte in the graphics process, which all windows share. */

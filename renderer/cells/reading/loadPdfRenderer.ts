@@ -30,7 +30,7 @@ export function loadPdfRenderer(): Promise<PdfRenderer> {
   return renderer
 }
 
-/** Of a page that is drawn: pictures that are damaged, or too large, are left out without a word. */
+/** Whether pictures are missing on a drawn page: damaged and too large ones are left out without a word. */
 export function lacksPictures(page: PDFPageProxy): boolean {
   const parts = page.objs as unknown as Iterable<readonly [name: string, part: unknown]>
   return [...parts].some(([, part]) => part === null)

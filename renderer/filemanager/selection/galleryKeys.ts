@@ -26,7 +26,7 @@ interface FileSurface {
 
 /**
  * Arrow keys walk through the files, Home, End and the page keys scroll them, Space opens or chooses one, Escape ends
- * choosing. Ctrl+A chooses all, and digits change the arrangement.
+ * choosing. Ctrl+A chooses all, and digits change the arrangement. Enter is a click on the file (`useFileItem`).
  */
 export function useGalleryKeys(surface: FileSurface): void {
   const isPreviewOpen = useStore(previewStore, (state) => state.elementId !== null)

@@ -1,7 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 
-/** Of each row that the arrow keys reach; its first button stands for it. */
+/** Marks each row that the arrow keys reach; its first button stands for it. */
 export const ROW = { 'data-row': '' }
 
 /** Share of the view that a page key moves by: some of what was seen stays in sight. */

@@ -8,7 +8,7 @@ import { loadProjectData } from '../data/loadProjectData'
 import { dropSnapshots } from '../data/spaceSnapshots'
 import { startScan } from '../scanning/startScan'
 
-/** Of where a space's folder is. */
+/** Tells that a space's folder is missing, or can't be bound. */
 const folderError = createErrorNotice()
 
 /** Binds a space to the folder that the user chooses, after the old one has been moved. */
