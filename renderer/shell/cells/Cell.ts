@@ -205,8 +205,11 @@ export class Cell {
     const here = new Promise<void>((resolve) => {
       this.hearHere = resolve
     })
+    const { port } = this
     this.post({ kind: 'call' })
-    if (!(await settlesWithin(here, LONGEST_SILENCE))) this.site.end(new CellFailure('lost'))
+    if (await settlesWithin(here, LONGEST_SILENCE)) return
+    // By now, the process may have the next file.
+    if (port === this.port && !this.closing.signal.aborted) this.site.end(new CellFailure('lost'))
   }
 
   private async setFile(file: CellFile | null, mostWork: number | null): Promise<void> {
