@@ -215,8 +215,13 @@ test('the browser does nothing on its own keys, and the menu item of a key runs 
 })
 
 test('a window keeps the sizes it may have', async () => {
-  execFileSync('xdotool', ['search', '--name', 'Layer main', 'windowsize', '300', '300'])
-  execFileSync('xdotool', ['search', '--name', 'Layer settings', 'windowsize', '800', '700'])
+  const resize = (title: string, size: string) =>
+    waitFor(`the window ${title}`, () => {
+      const values = ['search', '--name', title, 'windowsize', size, size]
+      return spawnSync('xdotool', values).status === 0
+    })
+  await resize('Layer main', '300')
+  await resize('Layer settings', '800')
   const settings = await application.getPage('settings')
   const readSize = (of: Page) => of.evaluate(() => `${outerWidth} ${outerHeight}`)
   await waitFor('the smallest size', async () => (await readSize(page)) === '700 500')
