@@ -57,12 +57,15 @@ export const saveAssetsAsResultSchema = z.object({
 })
 export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 
-/** Also what save-as takes. */
-export const deleteSourceFileRequestSchema = z.object({
+/** A file as the page shows it, wherever another program has put it meanwhile. */
+const shownFile = {
   projectId: projectIdSchema,
   sourceRelativePath: safeRelativePathSchema,
   seenFile: seenFileSchema,
-})
+}
+
+/** Also what save-as takes. */
+export const deleteSourceFileRequestSchema = z.object(shownFile)
 export type DeleteSourceFileRequest = z.infer<typeof deleteSourceFileRequestSchema>
 
 export const deleteSourceFileResultSchema = z.object({
@@ -73,9 +76,7 @@ export const deleteSourceFileResultSchema = z.object({
 export type DeleteSourceFileResult = z.infer<typeof deleteSourceFileResultSchema>
 
 export const renameSourceFileRequestSchema = z.object({
-  projectId: projectIdSchema,
-  sourceRelativePath: safeRelativePathSchema,
-  seenFile: seenFileSchema,
+  ...shownFile,
   newName: z.string().check(
     z.trim(),
     z.refine((name) => name.length <= 255 && isSafeFileName(name), '文件名无效'),
@@ -91,9 +92,7 @@ export const renameSourceFileResultSchema = z.object({
 export type RenameSourceFileResult = z.infer<typeof renameSourceFileResultSchema>
 
 export const moveProjectAssetRequestSchema = z.object({
-  projectId: projectIdSchema,
-  sourceRelativePath: safeRelativePathSchema,
-  seenFile: seenFileSchema,
+  ...shownFile,
   targetFolderPath: safeTargetFolderSchema,
 })
 export type MoveProjectAssetRequest = z.infer<typeof moveProjectAssetRequestSchema>
