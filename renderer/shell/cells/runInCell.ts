@@ -1,4 +1,5 @@
 import type { CellOrder } from './Cell'
+import { CellFailure } from './CellFailure'
 import { CellSite } from './CellSite'
 
 /** Their processes end by themselves. */
@@ -10,6 +11,19 @@ const idle: CellSite[] = []
  */
 export async function runInCell(order: CellOrder, signal: AbortSignal): Promise<unknown> {
   const site = idle.pop() ?? new CellSite()
+  const { isUsed } = site
+  try {
+    return await runIn(site, order, signal)
+  } catch (error) {
+    // An earlier file can be to blame for the end of its process: this one is tried again in another.
+    if (!isUsed || !(error instanceof CellFailure)) throw error
+    return await runIn(site, order, signal)
+  } finally {
+    idle.push(site)
+  }
+}
+
+async function runIn(site: CellSite, order: CellOrder, signal: AbortSignal): Promise<unknown> {
   const cell = site.take(order.program) ?? (await site.load(order.program, signal))
   const close = () => cell.close()
   signal.addEventListener('abort', close)
@@ -23,6 +37,5 @@ export async function runInCell(order: CellOrder, signal: AbortSignal): Promise<
     throw error
   } finally {
     signal.removeEventListener('abort', close)
-    idle.push(site)
   }
 }
