@@ -53,7 +53,10 @@ export function whiteInk(opacity: number): string {
   return `rgb(255 255 255 / ${opacity * 100}%)`
 }
 
-export function drawCanvasBackground(context: CanvasRenderingContext2D, color = '#10181c'): void {
+/** Behind models on their cards, and behind figures everywhere. */
+export const GROUND = '#10181c'
+
+export function drawCanvasBackground(context: CanvasRenderingContext2D, color = GROUND): void {
   context.fillStyle = color
   context.fillRect(0, 0, context.canvas.width, context.canvas.height)
 }

@@ -1,3 +1,4 @@
+import { GROUND } from '../../canvascore/previews/previewCard'
 import { type Context, drawSkeleton } from '../skeletons/drawSkeleton'
 import type { PartPicture } from '../skeletons/PartPicture'
 import type { Pose } from '../skeletons/Pose'
@@ -14,7 +15,6 @@ export interface SpinePreviewView {
   readonly ratio: number
 }
 
-const GROUND = '#10181c'
 /** Pixels of the page around a fitted figure. */
 const MARGIN = 24
 const MIN_ZOOM = 0.1

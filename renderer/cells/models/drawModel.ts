@@ -7,7 +7,7 @@ import {
   type Scene,
   type WebGLRenderer,
 } from 'three'
-import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../../canvascore/previews/previewCard'
+import { GROUND, NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../../canvascore/previews/previewCard'
 import type { PreviewSource } from '../reading/PreviewSource'
 import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
@@ -23,7 +23,6 @@ import { forEachMaterial } from './surfacePictures'
 
 /** The longest side of the pictures on a model's surfaces. */
 const MOST_PIXELS = 512
-const GROUND = '#10181c'
 /** Cards show stills at a third of their size, where points that lie far apart would vanish. */
 const LARGEST_POINT = 9
 /** A third of the way between points, if they filled a still evenly. */
