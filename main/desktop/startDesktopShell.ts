@@ -5,6 +5,7 @@ import { applicationDataFolder } from './application/applicationDataFolder'
 import { LifeCycle } from './application/LifeCycle'
 import { becomeSingleInstance } from './application/singleInstance'
 import { sourceStack } from './application/sourceStack'
+import { startInUtf8 } from './application/startInUtf8'
 import { Engine, type NewPage } from './browser/Engine'
 import { Cells } from './cells/Cells'
 import type {
@@ -135,6 +136,7 @@ class EngineShell implements DesktopShell {
   async start(): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
     try {
+      await startInUtf8()
       await this.startEngine()
       await this.lifeCycle.beReady()
     } catch (error) {

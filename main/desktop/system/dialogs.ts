@@ -47,8 +47,6 @@ async function ask(question: DialogQuestion): Promise<string | null> {
 
 /** What all of these programs end with when the user changes his mind. */
 const CANCELLED = 1
-/** What `zenity` ends with when it doesn't understand what it is told. */
-const REFUSED = 255
 /** So long a last message is watched, in case its program refuses. */
 const LAST_MESSAGE_MILLISECONDS = 1000
 
@@ -69,12 +67,7 @@ async function runLinuxDialog(question: DialogQuestion): Promise<ProgramResult |
   const [zenity, kdialog] = describeForLinux(question)
   const isLast = question.dialog === 'message' && question.options.isLast
   const options: ProgramOptions = isLast ? { patienceMilliseconds: LAST_MESSAGE_MILLISECONDS } : {}
-  const ended = await runProgram('zenity', zenity, options)
-  // On servers and in containers the session often knows no letters beyond ASCII, and the program then refuses ours.
-  if (ended?.code === REFUSED) {
-    return runProgram('zenity', zenity, { ...options, environment: { LC_ALL: 'C.UTF-8' } })
-  }
-  return ended ?? runProgram('kdialog', kdialog, options)
+  return (await runProgram('zenity', zenity, options)) ?? runProgram('kdialog', kdialog, options)
 }
 
 /** What each of the two programs has to be told to show a dialog. */

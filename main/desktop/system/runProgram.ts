@@ -40,7 +40,8 @@ export function runProgram(
       errors += text
     })
     child.once('error', (error: NodeJS.ErrnoException) =>
-      error.code === 'ENOENT' ? resolve(null) : reject(error),
+      // Refused: the search for it has met a folder that this user may not enter.
+      error.code === 'ENOENT' || error.code === 'EACCES' ? resolve(null) : reject(error),
     )
     child.once('close', (code) => resolve({ code, output, errors: errors.trim() }))
     if (!isIndependent) return endWithThisProcess(child)
