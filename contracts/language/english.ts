@@ -828,6 +828,8 @@ export const english = {
     'Apply this version to the source file and make it current. Original content stays in history.',
   '将这个版本设为当前版本。V{0} 的内容已被其他程序覆盖，无法再恢复。':
     'Make this version current. The content of V{0} was overwritten by another application and can’t be restored.',
+  'V{0} 仍是当前版本，但它的内容已被其他程序覆盖，只剩缩略图。':
+    'V{0} stays the current version, but another application has overwritten its content: only its thumbnail is left.',
   '将源文件切换为 V{0}，并创建 V{1}；原内容会保留在历史中。':
     'Apply V{0} to the source file and create V{1}. Original content stays in history.',
   未添加备注: 'No note',

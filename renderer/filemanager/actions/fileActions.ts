@@ -12,6 +12,7 @@ import {
   Pencil,
   Upload,
 } from '../../shell/kit/icons'
+import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { requestRename } from './renameFile'
@@ -64,8 +65,10 @@ export const fileActions: readonly FileAction[] = [
     id: 'save-as',
     label: '另存为',
     icon: Upload,
-    run: ({ actions }, element) => actions.saveAssetAs(element),
-    failure: '另存为失败，请重试',
+    run: ({ actions, onStatus }, element) =>
+      actions
+        .saveAssetAs(element)
+        .catch((error) => onStatus(readErrorText(error, t('另存为失败，请重试')), 'error')),
   },
   { id: 'rename', label: '重命名', icon: Pencil, run: (_host, element) => requestRename(element) },
   {

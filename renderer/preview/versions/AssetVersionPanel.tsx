@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { getConfirmedAssetVersion, getWorkingAssetVersion } from '../../canvascore/model/assetVersions'
 import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { FileClock, GitCompareArrows } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
@@ -20,7 +21,7 @@ export interface AssetVersionPanelProps extends VersionControls {
 }
 
 interface OpenDialog {
-  readonly kind: 'edit' | 'restore' | 'compare'
+  readonly kind: 'edit' | 'restore' | 'ignore' | 'compare'
   readonly versionId: string
   /** The version in the file when the dialog was opened: with another one, all but a note is out of date. */
   readonly workingVersionId: string
@@ -59,6 +60,7 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
     select(version)
     open('restore', version)
   }
+  const ignored = findVersion('ignore')
   const other = versions.find(({ id }) => id !== current.id) ?? current
 
   return (
@@ -114,7 +116,9 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
             isIgnoring={version.id === controls.rejectingVersionId}
             onSelect={() => select(version)}
             onRestore={() => restore(version)}
-            onIgnore={() => controls.onRejectVersion(version.id)}
+            onIgnore={() =>
+              lostIds.has(current.id) ? open('ignore', version) : controls.onRejectVersion(version.id)
+            }
             onEditNote={() => open('edit', version)}
           />
         ))}
@@ -132,6 +136,17 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
         error={controls.error}
         isBusy={controls.confirmingVersionId !== null}
         onApply={controls.onApplyVersion}
+        onClose={close}
+      />
+      <ConfirmDialog
+        open={ignored !== undefined}
+        title={t('忽略此更新')}
+        description={t('V{0} 仍是当前版本，但它的内容已被其他程序覆盖，只剩缩略图。', current.number)}
+        confirmLabel={t('忽略此更新')}
+        onConfirm={() => {
+          if (ignored) controls.onRejectVersion(ignored.id)
+          close()
+        }}
         onClose={close}
       />
       <CompareVersionsDialog
