@@ -57,9 +57,9 @@ export class CellProcess {
     return this.file !== null
   }
 
-  /** Its process has had no other file. */
+  /** It has a file, and its process has had no other. */
   get isFirst(): boolean {
-    return this.file?.folder === this.firstFolder
+    return this.file !== null && this.file.folder === this.firstFolder
   }
 
   /** Somebody waits for its answer. */
