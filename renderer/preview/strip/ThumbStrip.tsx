@@ -4,6 +4,7 @@ import { getCanvasAssetName } from '../../canvascore/organize/organizeEntry'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { useInnerSize } from '../../shell/kit/useInnerSize'
 import { useLatest } from '../../shell/kit/useLatest'
+import { focusPreview } from '../view/focusPreview'
 import { StripThumbnail } from './stripThumbnails'
 import { getCentredIndex, getCentredScroll, getStripPadding, getStripWindow } from './stripWindow'
 import './ThumbStrip.css'
@@ -131,7 +132,11 @@ const Thumb = memo(function Thumb({ element, active, onNavigate }: ThumbProps) {
       tabIndex={active ? 0 : -1}
       aria-label={getCanvasAssetName(element)}
       aria-current={active || undefined}
-      onClick={() => onNavigate(element.id)}
+      onClick={({ detail, currentTarget }) => {
+        // Whoever has clicked it scrolls or plays the file by the space bar; keys go on in the strip.
+        if (detail > 0) focusPreview(currentTarget)
+        onNavigate(element.id)
+      }}
     >
       <StripThumbnail element={element} />
     </button>
