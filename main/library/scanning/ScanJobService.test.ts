@@ -664,17 +664,20 @@ test('files that are gone leave the index, but not with a folder that cannot be 
   expect(paths()).toEqual(['a.txt', 'copy.txt', 'locked/b.txt'])
 })
 
-test('a file that is moved while its folder is listed is followed', async () => {
+test('files that are moved or change places while their folders are listed are followed', async () => {
   // So many are told before the folder below is opened.
   for (let number = 0; number < 32; number++) write(`${number}.txt`)
   write('below/a.txt')
   await scan()
   const messages: ScanWorkerMessage[] = []
   await scanProject(describeTask(), (message) => {
-    if (messages.push(message) === 1) renameSync(inSpace('0.txt'), inSpace('below/0.txt'))
+    if (messages.push(message) > 1) return
+    renameSync(inSpace('0.txt'), inSpace('below/0.txt'))
+    swap('1.txt', 'below/a.txt')
   })
   expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({
-    movedFiles: [{ sourcePath: '0.txt', targetPath: 'below/0.txt' }],
+    movedFiles: expect.arrayContaining([{ sourcePath: '0.txt', targetPath: 'below/0.txt' }]),
+    takenPaths: [],
   })
 })
 
