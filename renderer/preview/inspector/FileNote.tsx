@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ASSET_NOTE_MAX_LENGTH } from '../../../contracts/assets/noteLimit'
 import { useAssetNote, writeAssetNote } from '../../canvascore/notes/assetNotes'
 import { GlassButton } from '../../shell/kit/GlassButton'
@@ -13,20 +13,21 @@ export interface FileNoteProps extends Pick<PreviewSidebarProps, 'projectId' | '
 /** The user's own words about a file. They are kept as soon as the field, the file or the window is left. */
 export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
   const stored = useAssetNote(projectId, assetId)
-  const [text, setText] = useState(stored)
-  const latest = useLatest({ stored, text })
-  const isTyping = useRef(false)
+  /** What isn't stored yet. */
+  const [typed, setTyped] = useState<string>()
+  const text = typed ?? stored
   /** The last try has failed: the note is shown, but may not outlive the application. */
   const [isUnkept, setIsUnkept] = useState(false)
 
   const save = useLatest(async () => {
-    const note = latest.current.text.trim()
-    if (note === latest.current.stored && !isUnkept) return
-    setText(note)
+    const note = text.trim()
+    if (note === stored && !isUnkept) return setTyped(undefined)
+    setTyped(note)
     const isKept = await writeAssetNote(projectId, assetId, note)
     setIsUnkept(!isKept)
-    if (isKept) onStatus(t('备注已保存'))
-    else onStatus(t('备注保存失败，请重试'), 'error')
+    if (!isKept) return onStatus(t('备注保存失败，请重试'), 'error')
+    setTyped((now) => (now === note ? undefined : now))
+    onStatus(t('备注已保存'))
   })
   useEffect(() => {
     const saveNow = () => save.current()
@@ -36,9 +37,6 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
       saveNow()
     }
   }, [save])
-  useEffect(() => {
-    if (!isTyping.current) setText(stored)
-  }, [stored])
 
   return (
     <section>
@@ -54,14 +52,8 @@ export function FileNote({ projectId, assetId, onStatus }: FileNoteProps) {
         value={text}
         aria-label={t('备注说明')}
         placeholder={t('点击添加备注…')}
-        onChange={({ target }) => setText(target.value.slice(0, ASSET_NOTE_MAX_LENGTH))}
-        onFocus={() => {
-          isTyping.current = true
-        }}
-        onBlur={() => {
-          isTyping.current = false
-          save.current()
-        }}
+        onChange={({ target }) => setTyped(target.value.slice(0, ASSET_NOTE_MAX_LENGTH))}
+        onBlur={() => save.current()}
       />
       {(text.trim() !== stored || isUnkept) && (
         <div className="preview-note-save">
