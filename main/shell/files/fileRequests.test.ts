@@ -16,6 +16,7 @@ import {
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { openShellRequests } from '../../../tests/shellRequests'
+import { folderProcesses } from '../../library/folders/FolderProcesses'
 
 let requests: ReturnType<typeof openShellRequests>
 let projectId: string
@@ -168,6 +169,24 @@ test.each([
     expect(requests.system.trashed).toEqual([join(shots, 'deep/same.txt')])
   },
 )
+
+test('a file that a scan follows to another place while the disk is asked for it is still acted on', async () => {
+  const shots = join(requests.folder, 'shots')
+  const request = see('a.txt')
+  renameSync(join(shots, 'a.txt'), join(shots, 'aside'))
+  renameSync(join(shots, 'deep/a.txt'), join(shots, 'a.txt'))
+  renameSync(join(shots, 'aside'), join(shots, 'deep/a.txt'))
+  const { ask } = folderProcesses
+  const asking = vi.spyOn(folderProcesses, 'ask').mockImplementation(async (...question) => {
+    if (question[0] === 'findFile') {
+      asking.mockRestore()
+      await requests.scan(projectId)
+    }
+    return ask.apply(folderProcesses, question)
+  })
+  await requests.ask('assetDeleteSource', request)
+  expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
+})
 
 test('a file that was just saved anew is acted on, and its new content kept', async () => {
   const shots = join(requests.folder, 'shots')

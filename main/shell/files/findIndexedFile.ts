@@ -15,6 +15,12 @@ export interface IndexedFile extends FoundFile {
   readonly relativePath: string
 }
 
+interface KnownFile {
+  readonly found: IndexedFile | null
+  /** Whether it is still the one that the index knows there, unchanged. */
+  readonly isAsKnown: boolean
+}
+
 /**
  * The file that people see at a path: another program may have renamed it a moment ago, and put another one in its place.
  * What it has been given since is recorded first. Null when it is gone; fails where another file of the space lies now,
@@ -28,27 +34,29 @@ export async function findIndexedFile(
   const { projectRepository, projectFileRepository: files, scanJobService } = dependencies
   const { projectId } = request
   const seen = findSeenFile(dependencies, request)
-  const found = seen && (await findFile(root, seen.relativePath))
-  if (!seen || (found && (await isAsKnown(files, projectId, found)))) return found
+  if (!seen) return null
+  const first = await findKnownFile(files, root, seen)
+  if (first.isAsKnown) return first.found
 
   const project = projectRepository.requireById(projectId)
   let takenPaths: readonly string[] = []
-  let followed: IndexedFile | null = null
+  let followed: KnownFile | null = null
   // A scan that read the folders while files changed places may have lost it between the look's first step and its last.
-  for (let tries = 0; tries < 2 && !followed; tries++) {
+  for (let tries = 0; tries < 2 && !followed?.found; tries++) {
     takenPaths = (await scanJobService.seekFile(project, seen.relativePath)).takenPaths
     const file = files.getById(projectId, seen.id)
-    followed = file && (await findFile(root, file.relativePath))
+    followed = file && (await findKnownFile(files, root, file))
   }
-  if (!followed) return null
-  if (takenPaths.includes(followed.relativePath)) {
+  if (!followed?.found) return null
+  const { found, isAsKnown } = followed
+  if (takenPaths.includes(found.relativePath)) {
     // People have to see the other one first.
     dependencies.projectDirectoryWatchService.scheduleReconcile(project)
     throw new UserError(NOT_IN_PLACE)
   }
-  if (await isAsKnown(files, projectId, followed)) return followed
+  if (isAsKnown) return found
   // Fails with its own reason where the file can't be read.
-  await folderProcesses.ask('findReadableFile', root, followed.relativePath)
+  await folderProcesses.ask('findReadableFile', root, found.relativePath)
   throw new UserError('空间文件正在持续变化，请稍后重试')
 }
 
@@ -93,16 +101,18 @@ async function findFile(root: string, relativePath: string): Promise<IndexedFile
   }
 }
 
-/** Where the disk is unsure, the content tells. */
-async function isAsKnown(
+/** What lies where the index has the file. Where the disk is unsure whether that is the file, the content tells. */
+async function findKnownFile(
   files: ProjectFileRepository,
-  projectId: string,
-  found: IndexedFile,
-): Promise<boolean> {
-  const known = files.getKnownState(projectId, found.relativePath)
-  if (!known || !isUntouched(found, known)) return false
-  return (
+  root: string,
+  { projectId, relativePath }: ProjectFile,
+): Promise<KnownFile> {
+  // Before the disk is asked: meanwhile, a scan may record another file at this place.
+  const known = files.getKnownState(projectId, relativePath)
+  const found = await findFile(root, relativePath)
+  if (!found || !known || !isUntouched(found, known)) return { found, isAsKnown: false }
+  const isAsKnown =
     compareFiles(found, known) === 'same' ||
     (await folderProcesses.read('hashProjectFile', found.path)) === known.contentHash
-  )
+  return { found, isAsKnown }
 }
