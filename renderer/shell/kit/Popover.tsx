@@ -63,24 +63,26 @@ export function Popover({
       <Anchored.Trigger ref={button} id={triggerId} asChild>
         {trigger}
       </Anchored.Trigger>
-      <Anchored.Portal>
-        <Anchored.Content
-          ref={sheet}
-          inert={!open}
-          aria-labelledby={triggerId}
-          side={side}
-          align={align}
-          sideOffset={distance}
-          collisionPadding={margin}
-          // The focus has gone back already, at once, so that a dialog opened from here may take it.
-          onCloseAutoFocus={(event) => event.preventDefault()}
-          className={joinClasses('popover', 'lit-edge', className)}
-          {...keepEventsInside}
-          {...others}
-        >
-          {children}
-        </Anchored.Content>
-      </Anchored.Portal>
+      {/* Gone at once: one that still fades in when it closes would take the next Escape. */}
+      {open && (
+        <Anchored.Portal>
+          <Anchored.Content
+            ref={sheet}
+            aria-labelledby={triggerId}
+            side={side}
+            align={align}
+            sideOffset={distance}
+            collisionPadding={margin}
+            // The focus has gone back already, at once, so that a dialog opened from here may take it.
+            onCloseAutoFocus={(event) => event.preventDefault()}
+            className={joinClasses('popover', 'lit-edge', className)}
+            {...keepEventsInside}
+            {...others}
+          >
+            {children}
+          </Anchored.Content>
+        </Anchored.Portal>
+      )}
     </Anchored.Root>
   )
 }
