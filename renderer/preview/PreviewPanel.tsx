@@ -160,6 +160,8 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
               index={index}
             />
           </div>
+        </div>
+        <div className="preview-details">
           <DetailsSwitch />
           <PreviewSidebar
             kind={strategy.content}

@@ -110,9 +110,17 @@ test('Escape does not leave a window empty whose page still loads', async () => 
   })
   await main.evaluate(() => briskLoom.openSettingsWindow())
   const answerTooLate = await answer
+  let isAskedAgain = false
+  hold = (answer) => {
+    isAskedAgain = true
+    answer()
+  }
+  // On a busy machine, a window hears keys only some time after it has come forward.
+  await waitFor('the page to be asked for again', () => {
+    if (!['', 'Silent main'].includes(readActiveWindowName())) execFileSync('xdotool', ['key', 'Escape'])
+    return isAskedAgain
+  })
   hold = null
-  await waitFor('the window to come forward', () => !['', 'Silent main'].includes(readActiveWindowName()))
-  execFileSync('xdotool', ['key', 'Escape'])
   const settings = await application.getPage('settings')
   answerTooLate()
   await settings.evaluate(() => briskLoom.closeSettingsWindow()).catch(() => {})
