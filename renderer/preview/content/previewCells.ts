@@ -7,8 +7,10 @@ import { previewStore } from '../previewStore'
 import { getPreviewSources, isDrawingItself } from './previewSources'
 import type { PreviewContentKind } from './previewStrategy'
 
-/** Milliseconds. Whoever steps on so soon may only pass by. */
-const PASSING = 150
+/** In milliseconds. Whoever steps on so soon leafs, and needs the next pages before the present file is there. */
+const LEAFING = 250
+/** In which a file that is there is also painted. */
+const PAINTING = 50
 
 /** In `cellPrograms`. */
 const PROGRAMS: Partial<Record<PreviewContentKind, string>> = {
@@ -30,26 +32,23 @@ export async function openPreviewCell(
   use: (cell: Cell) => void,
 ): Promise<void> {
   const now = performance.now()
-  const isHurried = now < lastStep + PASSING
+  const isLeafing = now < lastStep + LEAFING
   lastStep = now
-  // The last page that is ready is for the file where they stop.
-  if (isHurried && !site.hasSpare) {
-    site.prepare()
-    await new Promise((resolve) => setTimeout(resolve, PASSING))
-  }
-  signal.throwIfAborted()
   const cell = site.take(program) ?? (await site.load(program, signal))
+  if (isLeafing) site.prepare()
   cell.moveTo(place)
   use(cell)
 }
 
-/** Has pages ready for the files on both sides of the shown one as soon as that is there. */
+/** Has pages ready for the next files on both sides of the shown one, which comes first. */
 export function useCellsAhead(siblings: readonly CanvasImageElement[], index: number): void {
   const isLoading = useStore(previewStore, (state) => state.status === 'loading')
   useEffect(() => {
     if (isLoading || index < 0) return
-    const neighbours = [siblings[(index + 1) % siblings.length], siblings.at(index - 1)]
-    site.expect(neighbours.flatMap((element) => (element && findProgram(element)) ?? []))
+    const neighbours = [1, -1, 2].map((step) => siblings.at((index + step) % siblings.length))
+    const programs = neighbours.flatMap((element) => (element && findProgram(element)) ?? [])
+    const timer = setTimeout(() => site.expect(programs), PAINTING)
+    return () => clearTimeout(timer)
   }, [siblings, index, isLoading])
   useEffect(() => () => site.expect([]), [])
 }

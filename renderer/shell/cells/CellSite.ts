@@ -42,11 +42,6 @@ export class CellSite {
     this.rest()
   }
 
-  /** More than one page is there. */
-  get hasSpare(): boolean {
-    return this.waiting.filter((cell) => cell.isThere).length > 1
-  }
-
   /** Answers a page for a file, if one is there. */
   take(program: string): Cell | undefined {
     const there = this.waiting.filter((cell) => cell.isThere)
@@ -100,7 +95,7 @@ export class CellSite {
     for (const cell of [...this.cells]) cell.lose(failure)
   }
 
-  /** One page after the other: what people look at comes first. */
+  /** Loads the pages that are missing. */
   prepare(): void {
     const missing = [...this.expected]
     const spare = this.waiting.filter(({ program }) => {
@@ -108,16 +103,13 @@ export class CellSite {
       if (place >= 0) missing.splice(place, 1)
       return place < 0
     })
-    const [next] = missing
-    if (!next || this.waiting.some((cell) => !cell.isThere)) return
-    // Made ready for files that people have gone away from.
-    const [old] = this.waiting.length >= this.expected.length ? spare : []
-    if (old) this.remove(old)
-    old?.close()
-    this.add(next).there.then(
-      () => this.prepare(),
-      () => {},
-    )
+    for (const program of missing) {
+      // Made ready for files that people have gone away from.
+      const old = this.waiting.length >= this.expected.length ? spare.pop() : undefined
+      if (old) this.remove(old)
+      old?.close()
+      this.add(program)
+    }
   }
 
   private add(program: string): Cell {
