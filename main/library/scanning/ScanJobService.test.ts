@@ -673,10 +673,14 @@ test('files that are moved or change places while their folders are listed are f
   await scanProject(describeTask(), (message) => {
     if (messages.push(message) > 1) return
     renameSync(inSpace('0.txt'), inSpace('below/0.txt'))
-    swap('1.txt', 'below/a.txt')
+    // Made in the same moment, as when they are unpacked.
+    swap('31.txt', 'below/a.txt')
   })
   expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({
-    movedFiles: expect.arrayContaining([{ sourcePath: '0.txt', targetPath: 'below/0.txt' }]),
+    movedFiles: expect.arrayContaining([
+      { sourcePath: '0.txt', targetPath: 'below/0.txt' },
+      { sourcePath: 'below/a.txt', targetPath: '31.txt' },
+    ]),
     takenPaths: [],
   })
 })
