@@ -87,7 +87,8 @@ async function listWhileFilesMove(task: ScanTask, emit: Emit) {
   let listing = await listFiles(task, emit)
   for (let tries = 1; tries < MOST_LISTINGS && listing.takenPaths.length > 0; tries++) {
     const earlierPaths = new Set(listing.takenPaths)
-    listing = await listFiles(task, emit)
+    // How many files there are has been told.
+    listing = await listFiles(task, () => {})
     if (listing.takenPaths.every((path) => earlierPaths.has(path))) break
   }
   return listing
