@@ -35,9 +35,9 @@ export async function openPreviewCell(
   const isLeafing = now < lastStep + LEAFING
   lastStep = now
   const cell = site.take(program) ?? (await site.load(program, signal))
-  if (isLeafing) site.prepare()
   cell.moveTo(place)
   use(cell)
+  if (isLeafing) site.prepare()
 }
 
 /** Has pages ready for the next files on both sides of the shown one, which comes first. */
