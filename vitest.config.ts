@@ -16,6 +16,8 @@ export default defineConfig({
           ...everywhere,
           // On a busy machine, pictures and processes take several times as long.
           testTimeout: 300_000,
+          // Tests that run side by side mostly wait.
+          maxConcurrency: 20,
           hookTimeout: 300_000,
         },
       },
