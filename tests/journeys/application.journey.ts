@@ -57,7 +57,8 @@ test('the settings window opens once and comes forward when it is asked for agai
 })
 
 test('a second start brings the first one forward and ends; a smoke test refuses', async () => {
-  const [mainWindow = ''] = listWindows()
+  // While another window goes, the list can be empty for a moment.
+  const mainWindow = await waitFor('the main window', () => listWindows()[0])
   execFileSync('xdotool', ['windowminimize', '--sync', mainWindow])
   expect(startAgain().status).toBe(0)
   await waitFor('the main window to come forward', () => readActiveWindow() === mainWindow)
@@ -68,7 +69,7 @@ test('a second start brings the first one forward and ends; a smoke test refuses
 })
 
 test('the next start has the size of the last one, and a clean log', async () => {
-  const [mainWindow = ''] = listWindows()
+  const mainWindow = await waitFor('the main window', () => listWindows()[0])
   execFileSync('xdotool', ['windowsize', '--sync', mainWindow, '1111', '777'])
   const main = await application.getPage()
   const readSize = `outerWidth + ' ' + outerHeight`

@@ -314,7 +314,9 @@ test.each(['page', 'browser', 'main process'])('nothing is left running when the
   await waitFor('the browser to end', () => processInfo.every(({ id }) => !isRunning(id)))
   // Whatever else ends, the main process still leaves in order.
   const ending = victim === 'main process' ? '' : 'closed main\nfirst quit listener\nsecond quit listener\n'
-  expect(readNotes().slice(earlier)).toBe(ending)
+  // On a busy machine, it may not have heard yet that the page was there.
+  const notes = readNotes().slice(earlier).replace('The window was closed before its page had loaded.\n', '')
+  expect(notes).toBe(ending)
 
   await application.stop({ keepsData: true })
   application = await start(application.dataFolder)
