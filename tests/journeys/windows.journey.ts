@@ -123,8 +123,11 @@ test('Escape does not leave a window empty whose page still loads', async () => 
   hold = null
   const settings = await application.getPage('settings')
   answerTooLate()
-  await settings.evaluate(() => briskLoom.closeSettingsWindow()).catch(() => {})
-  await waitFor('the window to close', () => settings.isClosed())
+  // A late Escape can have its page loaded once more, which takes the wish along.
+  await waitFor('the window to close', async () => {
+    await settings.evaluate(() => briskLoom.closeSettingsWindow()).catch(() => {})
+    return settings.isClosed()
+  })
 })
 
 test('a window whose page hangs can be closed all the same', async () => {
