@@ -108,6 +108,9 @@ export class Cell {
   moveTo(place: HTMLElement): void {
     if ('moveBefore' in place) {
       place.moveBefore(this.frame, null)
+      // A page of another size would have to be laid out anew. The next file mostly takes the same place.
+      const { width, height } = getComputedStyle(place)
+      Object.assign(room.style, { width, height })
       return
     }
     // An older engine loads a frame anew that is moved.
