@@ -47,7 +47,9 @@ export async function ensureSystemTools(...names: readonly LinuxTool[]): Promise
   if (!missing.every((tool) => tool.isPresent())) {
     console.log(`Installing system packages: ${packages.join(' ')} …`)
     runQuietly('apt-get', ['update'])
-    runQuietly('apt-get', ['install', '-y', '--no-install-recommends', ...packages])
+    // The system may be installing updates.
+    const patience = ['-o', 'DPkg::Lock::Timeout=300']
+    runQuietly('apt-get', [...patience, 'install', '-y', '--no-install-recommends', ...packages])
   }
   endTurn()
   const areThere = missing.every((tool) => tool.isPresent())
