@@ -35,9 +35,13 @@ export function useFocus(
   useEffect(() => {
     if (isOpen || !mounted) return
     const item = document.querySelector(`[${FILE_ITEM_ATTRIBUTE}="${CSS.escape(elementId)}"]`)
-    // The items can take it once they are drawn again.
-    const frame = requestAnimationFrame(() => giveFocusBack(panel.current, item))
-    return () => cancelAnimationFrame(frame)
+    const giveBack = () => giveFocusBack(panel.current, item)
+    // The items can take it once they are drawn again. On a busy machine, the preview has gone before that.
+    const frame = requestAnimationFrame(giveBack)
+    return () => {
+      cancelAnimationFrame(frame)
+      giveBack()
+    }
   }, [isOpen, mounted, elementId, panel])
 }
 
