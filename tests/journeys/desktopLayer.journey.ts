@@ -274,6 +274,26 @@ test('a busy page that is loaded anew keeps its window', async () => {
   await page.reload()
 })
 
+test('a page is loaded anew while one of its frames changes its process', async () => {
+  await page.mouse.click(20, 20)
+  // The second frame goes to the process of the first, and waits there until that has time.
+  await page.evaluate(async () => {
+    const scripts = ['setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })', '']
+    for (const script of scripts) {
+      const frame = document.createElement('iframe')
+      frame.sandbox.add('allow-scripts')
+      frame.src = `data:text/html,<script>${script}</script>`
+      document.body.append(frame)
+      if (script) await new Promise((resolve) => frame.addEventListener('load', resolve))
+    }
+    await new Promise((resolve) => setTimeout(resolve, 500))
+  })
+  // So the engine asks whether the page may go, and hears the answer only afterwards.
+  application.process.kill('SIGSTOP')
+  setTimeout(() => application.process.kill('SIGCONT'), 2000)
+  await page.reload()
+})
+
 test('a page can refuse that its window closes, and agree later', async () => {
   await page.evaluate(async () => {
     briskLoom.onImageEditorCloseRequest(() => document.body.append('asked'))

@@ -39,8 +39,11 @@ export function answerCloseQuestions(page: BrowserSession, mainFrame: string, an
     const reason = navigation
     navigation = null
     const accept = reason !== null && answers.mayLeave(reason.address)
-    // It fails only when the page is gone, and the question with it.
-    void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+    const answered = page.send('Page.handleJavaScriptDialog', { accept })
+    // When a frame changes its process meanwhile, the engine takes the question back, and the page stays.
+    const goAgain = () => accept && page.send('Page.navigate', { url: reason.address })
+    // That fails only when the page is gone.
+    answered.catch(goAgain).catch(() => {})
     if (!reason) answers.askToClose()
   })
 }
