@@ -19,7 +19,7 @@ export interface ChangelogRelease {
   readonly details?: readonly { readonly category: MessageKey; readonly items: readonly MessageKey[] }[]
 }
 
-/** Newest first; only the first is shown. */
+/** Newest first; only the first is shown. Kept by hand: a new version in `package.json` needs its entry here. */
 export const CHANGELOG_RELEASES: readonly [ChangelogRelease, ...ChangelogRelease[]] = [
   {
     version: 'v1.0.8',
