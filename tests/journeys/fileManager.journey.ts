@@ -34,9 +34,17 @@ const readFocusedFile = () => page.evaluate(() => document.activeElement?.getAtt
 const countSelected = () => page.locator('.file-card-selected').count()
 /** Turns the wheel, and waits until the files have come to rest. */
 const scroll = async (distance: number) => {
+  // Only the page sees it in any case: on a busy machine, they may rest again before a test has looked.
+  const motion = await page.evaluateHandle(() => {
+    const files = document.querySelector('.file-gallery') as Element
+    const end = new Promise((resolve) => {
+      const look = () => files.classList.contains('file-gallery-scrolling') || resolve(null)
+      new MutationObserver(look).observe(files, { attributeFilter: ['class'] })
+    })
+    return { end }
+  })
   await page.mouse.wheel(0, distance)
-  await page.locator('.file-gallery-scrolling').waitFor()
-  await page.locator('.file-gallery-scrolling').waitFor({ state: 'detached' })
+  await motion.evaluate(({ end }) => end)
 }
 
 test('a file looked up in the sidebar comes into view, though a filter kept it away', async () => {
@@ -154,19 +162,24 @@ test('the menu of a file stays while others arrive, and closes when the files sc
   copyFileSync(join(library, 'Posters', 'poster-freibad.jpg'), join(library, 'arrived.jpg'))
   await page.locator('.tree-row', { hasText: 'arrived.jpg' }).waitFor()
   expect(await menu.count()).toBe(1)
-  await page.mouse.wheel(0, -200)
+  await scroll(-200)
   await menu.waitFor({ state: 'detached' })
 })
 
 test('a picture in view stays on the page when another size moves it', async () => {
-  await page.getByRole('slider').press('End')
-  await scroll(9000)
   const cards = page.locator('.file-card')
   const readHeights = () => cards.evaluateAll((all) => all.map((card) => card.clientHeight))
-  const heights = await readHeights()
-  const picture = await page.evaluateHandle(() => document.elementFromPoint(300, 120))
-  await page.getByRole('slider').press('Home')
-  await expect.poll(readHeights).not.toEqual(heights)
+  const resize = async (key: string) => {
+    const heights = await readHeights()
+    await page.getByRole('slider').press(key)
+    await expect.poll(readHeights).not.toEqual(heights)
+  }
+  await scroll(9000)
+  await resize('End')
+  const picture = await page.evaluateHandle(() =>
+    [...document.querySelectorAll('.file-card')].find((card) => card.getBoundingClientRect().bottom > 120),
+  )
+  await resize('Home')
   expect(await picture.evaluate((picture) => picture?.isConnected)).toBe(true)
 })
 

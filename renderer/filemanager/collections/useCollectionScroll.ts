@@ -73,7 +73,8 @@ export function useCollectionScroll(
       const { rows, clientHeight, wholeHeight, scrollHeight, top: before } = now
       const furthest = Math.max(0, wholeHeight - clientHeight)
       const top = Math.max(0, Math.min(wanted, furthest))
-      const isJump = Math.abs(top - before) > clientHeight
+      // Files that only take other places stay in view, however far they move.
+      const isJump = commit !== commitWithRender && Math.abs(top - before) > clientHeight
       const time = performance.now()
       const isFlying = isJump && time - now.jumpedAt < FLIGHT_INTERVAL
       if (isJump) now.jumpedAt = time
