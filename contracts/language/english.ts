@@ -1,4 +1,8 @@
-/** Every text of the system: the Chinese source text is its key. Finished texts are recognised in this order. */
+/**
+ * Every text of the system: the Chinese source text is its key. Finished texts are recognised in this order. Rows that
+ * nobody uses at the moment stay: they belong to the system's agreed wording, and texts that were finished earlier are
+ * still recognised by them.
+ */
 export const english = {
   基础设置: 'General',
   编辑设置: 'Editor',

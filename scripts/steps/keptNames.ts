@@ -1,4 +1,7 @@
-/** Names that belong to what the rooms offer, whether another file asks for them at the moment or not. */
+/**
+ * Names that belong to what the rooms offer, whether another file asks for them at the moment or not. They are agreed
+ * with whoever builds on a room, so they stay until that changes; what else nobody imports goes.
+ */
 export const keptNames: ReadonlySet<string> = new Set(
   `
   CANVAS_MODEL_EXTENSIONS CANVAS_MODIFIED_GROUP_PREFIX CANVAS_PROJECT_VERSION CANVAS_SIZE_GROUP_PREFIX
