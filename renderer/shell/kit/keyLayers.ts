@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { findKey, type KeyTable } from './findKey'
 import { isEditable } from './isEditable'
-import { isLateStrike, noteUnasked, refuseLateClicks } from './lateStrikes'
+import { isLateStrike, noteOpened, noteUnasked, refuseLateClicks } from './lateStrikes'
 import { useLatest } from './useLatest'
 
 const undoKeys = { 'mod+z': true, 'mod+shift+z': true, 'mod+y': true }
@@ -50,6 +50,7 @@ export function useKeyLayer(open: boolean, layer: KeyLayer): void {
     }
     if (layers.length === 0) listen()
     layers = [...layers, opened].sort((one, other) => one.order - other.order)
+    if (latest.current.covers) noteOpened()
     if (latest.current.unasked) noteUnasked()
     return () => {
       layers = layers.filter((other) => other !== opened)
