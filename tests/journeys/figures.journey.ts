@@ -123,7 +123,8 @@ test('a figure plays, pauses, does something else and follows the tools', async 
   ])
   expect(await control('播放 Spine 动作 rest').getAttribute('aria-pressed')).toBe('true')
   await page.keyboard.press('Space')
-  await control('播放动作').waitFor()
+  await control('播放动作').press('Enter')
+  await control('暂停动作').waitFor()
   await close()
 })
 
