@@ -333,6 +333,14 @@ test('a copied picture or text can be pasted', async () => {
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
   await expect.poll(readClipboard).toBe('Autumn')
+  await show('02 中文.pdf')
+  const copyAll = async () => {
+    await page.keyboard.press('Control+A')
+    await page.keyboard.press('Control+C')
+    return readClipboard()
+  }
+  // Not the number of the page, which stands over it.
+  await expect.poll(copyAll).toMatch(/^天地/)
 })
 
 test.each([
