@@ -15,6 +15,8 @@ export type ToContent =
   | { readonly view: SharedView }
   /** Pressed while something around the cell had the focus. */
   | { readonly key: string }
+  /** The preview closes. */
+  | { readonly isLeft: true }
 export type FromContent = { readonly view: SharedView } | { readonly event: PassedEvent }
 
 /** What a cell is told that shows or draws a drawing. */
