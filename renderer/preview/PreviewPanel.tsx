@@ -102,6 +102,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
       className={joinClasses(
         'preview',
         visible && 'preview-visible',
+        flies && 'preview-flies',
         isInfoOpen && 'preview-with-info',
         hasStrip && 'preview-with-strip',
         hasGraphicsCard() ? 'preview-frosted' : 'preview-plain',

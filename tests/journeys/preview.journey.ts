@@ -118,7 +118,7 @@ test('a picture grows out of its card, and goes back to it with the focus', asyn
     .toBe('预览 01 fjord.jpg')
 })
 
-test('beneath a document lies the ground of the preview, and never the white one of its frame', async () => {
+test('beneath a document lies the ground of the preview, never the white one of its frame, and both fade together', async () => {
   await show('05 notes.md')
   const frame = page.locator('.preview-cell iframe')
   const root = frame.contentFrame().locator('#root')
@@ -128,7 +128,13 @@ test('beneath a document lies the ground of the preview, and never the white one
   })
   const { channels } = await sharp(await frame.screenshot()).stats()
   expect(Math.max(...channels.slice(0, 3).map(({ mean }) => mean))).toBeLessThan(40)
-  await close()
+  const fadings = await page.locator('.preview-cell').evaluate(async (cell) => {
+    cell.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    while (!cell.closest('[inert]')) await Promise.resolve()
+    return cell.getAnimations().length
+  })
+  expect(fadings).toBe(1)
+  await preview().waitFor({ state: 'detached' })
 })
 
 test('the wheel zooms at the pointer, and a button shows the pixels as they are', async () => {
