@@ -130,7 +130,7 @@ test('beneath a document lies the ground of the preview, never the white one of 
   expect(Math.max(...channels.slice(0, 3).map(({ mean }) => mean))).toBeLessThan(40)
   const fadings = await page.locator('.preview-cell').evaluate(async (cell) => {
     cell.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-    while (!cell.closest('[inert]')) await Promise.resolve()
+    while (!cell.closest('[inert]')) await new Promise(requestAnimationFrame)
     return cell.getAnimations().length
   })
   expect(fadings).toBe(1)
