@@ -59,8 +59,12 @@ type Arrangement = Omit<FileManagerGalleryLayout, 'mode'>
 
 /** A row is stretched to fill the width, but not beyond this multiple of its base height. */
 export const MAX_STRETCH = 2.25
+/** Of the width. Where more stays empty beside slim pictures, a row takes further ones. */
+const MOST_EMPTY = 0.25
 /** Narrowest tile that a row is filled up to. */
 const MIN_TILE_WIDTH = 160
+/** Of heights that were computed in different ways. */
+const TOLERANCE = 0.001
 
 export function createFileManagerGalleryLayout(params: FileManagerGalleryParams): FileManagerGalleryLayout {
   const { mode } = params.layout
@@ -169,15 +173,24 @@ function arrangeJustifiedRows(frame: Frame): Arrangement {
 
   ratios.forEach((ratio, index) => {
     const count = index - start
-    const isTooNarrow = Math.max(minHeight, minWidth / ratio) > fitHeight(ratioSum + ratio, count + 1) + 0.001
-    if (count === columnCount || (count > 0 && isTooNarrow)) {
+    const nextHeight = fitHeight(ratioSum + ratio, count + 1)
+    const isTooNarrow = Math.max(minHeight, minWidth / ratio) > nextHeight + TOLERANCE
+    const isFull = count >= columnCount || (count > 0 && isTooNarrow)
+    const mostFilled = MAX_STRETCH * baseHeight * ratioSum + (count - 1) * gap
+    const takesMore = width - mostFilled >= MOST_EMPTY * width && nextHeight >= baseHeight
+    if (isFull && !takesMore) {
       closeRow(index, Math.min(MAX_STRETCH * baseHeight, Math.max(1, fitHeight(ratioSum, count))))
     }
     ratioSum += ratio
     minHeight = Math.max(minHeight, minWidth / ratio)
   })
   const lastFit = fitHeight(ratioSum, entries.length - start)
-  closeRow(entries.length, Math.max(1, minHeight, Math.min(baseHeight, lastFit)))
+  // It has taken more than its slim pictures leave room for.
+  const isCrowded = minHeight > lastFit + TOLERANCE
+  const lastHeight = isCrowded
+    ? Math.min(MAX_STRETCH * baseHeight, lastFit)
+    : Math.max(minHeight, Math.min(baseHeight, lastFit))
+  closeRow(entries.length, Math.max(1, lastHeight))
   return stackRows(frame, rows)
 }
 

@@ -38,6 +38,15 @@ test('rows fill the width, but the last keeps its height', () => {
   expect(arrange([0.16, 8], layout).tiles[0]).toEqual([[57.6, 360]])
 })
 
+test.each([
+  ['more pictures', [0.16, 1.5, 1.5, 8], [49.01, 459.49, 459.49], 306.33],
+  ['more than there are columns', Array(8).fill(0.3), Array(7).fill(108), 360],
+  ['the last ones, no higher than elsewhere', [0.16, 1, 1], [57.6, 360, 360], 360],
+])('a row that slim pictures leave half empty takes %s', (_, ratios, widths, height) => {
+  const [row] = arrange(ratios, { mode: 'equal-height', size: 'small' }).tiles
+  expect(row).toEqual(widths.map((width) => [width, height]))
+})
+
 test('masonry fills the shortest column, squares share the width', () => {
   expect(arrange([1.5, 1.5, 0.5], { mode: 'masonry', size: 'small' })).toEqual({
     size: [1000, 374.4],
