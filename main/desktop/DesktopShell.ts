@@ -264,7 +264,7 @@ export interface AssetFailure {
   readonly isExpected?: boolean
 }
 
-/** None of them is attached to a window. Null: the user cancelled. */
+/** On an X server, they stay before the window of ours that has the focus. Null: the user cancelled. */
 export interface DesktopDialogs {
   chooseFolder(options: FolderDialogOptions): Promise<string | null>
   /** Asks by itself before a file that exists is chosen. */

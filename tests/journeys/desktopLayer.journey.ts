@@ -28,8 +28,13 @@ const start = (dataFolder?: string) =>
   startApplication({
     main: 'tests/journeys/desktopLayerMain.ts',
     dataFolder,
-    // Links to the web go to this program in place of the system's browser.
-    environment: { JOURNEY_FOLDER: folder, PATH: join(folder, 'programs') + delimiter + process.env.PATH },
+    environment: {
+      JOURNEY_FOLDER: folder,
+      // Links to the web go to a program here in place of the system's browser.
+      PATH: join(folder, 'programs') + delimiter + process.env.PATH,
+      // The system's own dialogs come.
+      BRISKLOOM_DIALOG_ANSWERS: '',
+    },
   })
 const readNotes = () => (existsSync(join(folder, 'notes')) ? readFileSync(join(folder, 'notes'), 'utf8') : '')
 const asset = (name: string) => loadableAddress(`briskloom-asset://space/${encodeURIComponent(name)}`)
@@ -212,6 +217,21 @@ test('the browser does nothing on its own keys, and the menu item of a key runs 
   press('ctrl+comma')
   await waitFor('the view', () => page.evaluate(() => document.body.getAttribute('data-key') === 'used'))
   expect(readNotes().split('menu item')).toHaveLength(2)
+})
+
+test('a dialog is never left behind the window that has asked: it comes and goes with that', async () => {
+  const run = (...values: string[]) => spawnSync('xdotool', values, { encoding: 'utf8' }).stdout.trim()
+  const findWindow = (name: string) => run('search', '--onlyvisible', '--name', `^${name}$`)
+  const main = findWindow('Layer main')
+  run('windowactivate', '--sync', main)
+  const answer = page.evaluate(() => briskLoom.selectProjectDirectory())
+  const dialog = await waitFor('the dialog', () => findWindow('Choose a folder'))
+  await waitFor('the dialog to go with its window', () => {
+    run('windowactivate', '--sync', main, 'windowminimize', '--sync', main)
+    return !findWindow('Choose a folder')
+  })
+  run('windowactivate', '--sync', main, 'windowactivate', '--sync', dialog, 'key', 'Escape')
+  expect(await answer).toEqual({ canceled: true })
 })
 
 test('a window keeps the sizes it may have', async () => {

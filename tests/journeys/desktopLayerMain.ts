@@ -40,6 +40,10 @@ shell.onReady(() => {
     open({ view: 'settings' }, { width: 500, height: 400, isContentSize: true, isResizable: false })
     return { opened: true }
   })
+  shell.handle('project:select-directory', async () => {
+    const path = await shell.dialogs.chooseFolder({ title: 'Choose a folder' })
+    return path ? { canceled: false, path } : { canceled: true }
+  })
   shell.setApplicationMenu(
     shell.buildMenu([
       {

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import { XDisplay } from './XDisplay'
 
@@ -11,6 +12,9 @@ export interface SystemWindow {
 const NEW_WINDOW_TITLE = /^_crx_/
 const TRIES = 10
 const PAUSE_MILLISECONDS = 10
+/** A program has to start before it has a window. */
+const PROGRAM_TRIES = 200
+const PROGRAM_PAUSE_MILLISECONDS = 50
 
 let display: Promise<XDisplay | null> | undefined
 let lastSearch: Promise<unknown> = Promise.resolve()
@@ -33,7 +37,8 @@ async function findNewWindow(title: string): Promise<SystemWindow | null> {
   const server = await display
   for (let tries = 0; server && tries < TRIES; tries += 1) {
     const id = await server.findWindow(
-      (current, window) => NEW_WINDOW_TITLE.test(current) && !found.has(window),
+      '_NET_WM_NAME',
+      (current, window) => NEW_WINDOW_TITLE.test(current.toString()) && !found.has(window),
     )
     if (id) {
       found.add(id)
@@ -43,4 +48,22 @@ async function findNewWindow(title: string): Promise<SystemWindow | null> {
     await wait(PAUSE_MILLISECONDS)
   }
   return null
+}
+
+/** Keeps the window of a program that asks for us before ours that has the focus, which could else cover it. */
+export async function keepBeforeActiveWindow(program: ChildProcess): Promise<void> {
+  const server = await display
+  let owner = 0
+  for (let tries = 0; server && tries < PROGRAM_TRIES && program.exitCode === null; tries += 1) {
+    const active = await server.getActiveWindow()
+    // The first of ours: the user may go on elsewhere, and after another dialog the focus comes back a moment later.
+    if (owner === 0 && found.has(active)) owner = active
+    const window = await server.findWindow(
+      '_NET_WM_PID',
+      (id) => id.length >= 4 && id.readUInt32LE(0) === program.pid,
+    )
+    if (window && owner) server.setOwner(window, owner)
+    if (window) return
+    await wait(PROGRAM_PAUSE_MILLISECONDS)
+  }
 }
