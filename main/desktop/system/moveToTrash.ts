@@ -1,4 +1,4 @@
-import { access, constants, lstat } from 'node:fs/promises'
+import { access, constants, lstat, mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 /** Fails for a path where nothing exists. */
@@ -8,5 +8,9 @@ export async function moveToTrash(path: string): Promise<void> {
   await access(dirname(path), constants.W_OK)
   // Loading it takes time that every start would pay for.
   const { default: trash } = await import('trash')
-  await trash(path, { glob: false })
+  await trash(path, { glob: false }).catch(async (error) => {
+    // Where no room is left for the trash's folders, the runtime says that their path is missing.
+    if (error.syscall === 'mkdir') await mkdir(error.path)
+    throw error
+  })
 }

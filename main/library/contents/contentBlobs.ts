@@ -70,7 +70,11 @@ export async function ensureContentBlob(
   const blobPath = getContentBlobPath(storeRoot, contentHash)
   const isStored = await refreshBlob(blobPath)
   if (isStored && (await hashProjectFile(blobPath).catch(() => null)) === contentHash) return blobPath
-  await mkdir(dirname(blobPath), { recursive: true })
+  await mkdir(dirname(blobPath), { recursive: true }).catch(async (error) => {
+    // Of several folders at once, the runtime says on a full disk that their path is missing.
+    await mkdir(error.path)
+    throw error
+  })
   return withTemporaryFile(`${blobPath}.`, async (temporaryPath) => {
     await copyToDisk(sourcePath, temporaryPath)
     if ((await hashProjectFile(temporaryPath)) !== contentHash) {

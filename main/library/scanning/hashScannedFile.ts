@@ -8,6 +8,7 @@ import { ensureContentBlob } from '../contents/contentBlobs'
 import { hashProjectFile } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged, isUntouched, type ScannedFile } from '../files/ScannedFile'
+import { isSystemError } from '../hasErrorCode'
 import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
@@ -72,7 +73,7 @@ async function restoreThumbnail(folders: ScanFolders, file: HashedFile): Promise
 }
 
 async function hashChangedFile(
-  folders: ScanFolders,
+  folders: ScanTask,
   file: ScannedFile,
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
@@ -90,7 +91,7 @@ async function hashChangedFile(
 }
 
 async function hashContent(
-  folders: ScanFolders,
+  folders: ScanTask,
   file: ScannedFile,
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
@@ -99,7 +100,9 @@ async function hashContent(
       (known && reuseHash(file, known)?.contentHash) ??
       (await hashProjectFile(join(folders.rootPath, file.relativePath)))
     return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: false }
-  } catch {
+  } catch (error) {
+    // Whoever waits for this one file hears why.
+    if (folders.soughtPath !== undefined && isSystemError(error)) throw error
     return { isFailed: true }
   }
 }

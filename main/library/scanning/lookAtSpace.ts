@@ -13,6 +13,8 @@ export interface Look {
   readonly takenPaths: readonly string[]
   /** Of these files it is not known what they hold now. */
   readonly unreadPaths: readonly string[]
+  /** Why it could not be recorded what the sought file holds now. */
+  readonly failure?: unknown
 }
 
 /**
@@ -45,6 +47,10 @@ export async function lookAtSpace(
     }
     throw new UserError('文件读取失败，请重试')
   } catch (error) {
+    // The sought file has been found all the same.
+    if (takenPaths && task.soughtPath !== undefined) {
+      return { takenPaths, unreadPaths: [...unread], failure: error }
+    }
     if (!limit?.aborted) throw error
     if (!takenPaths) throw new UserError('磁盘太慢，文件未能及时读取，请稍后重试')
     return { takenPaths, unreadPaths: [...unread] }

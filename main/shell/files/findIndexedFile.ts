@@ -6,6 +6,7 @@ import { compareFiles, isUntouched } from '../../library/files/ScannedFile'
 import { folderProcesses } from '../../library/folders/FolderProcesses'
 import type { FoundFile } from '../../library/folders/folderQuestions'
 import { hasErrorCode } from '../../library/hasErrorCode'
+import type { Look } from '../../library/scanning/lookAtSpace'
 import type { IpcHandlerDependencies } from '../IpcHandlerDependencies'
 import type { ShownFileRequest } from './resolveSourceFile'
 
@@ -30,6 +31,7 @@ export async function findIndexedFile(
   dependencies: IpcHandlerDependencies,
   root: string,
   request: ShownFileRequest,
+  isThrownAway = false,
 ): Promise<IndexedFile | null> {
   const { projectRepository, projectFileRepository: files, scanJobService } = dependencies
   const { projectId } = request
@@ -39,17 +41,17 @@ export async function findIndexedFile(
   if (first.isAsKnown) return first.found
 
   const project = projectRepository.requireById(projectId)
-  let takenPaths: readonly string[] = []
+  let look: Look = { takenPaths: [], unreadPaths: [] }
   let followed: KnownFile | null = null
   // A scan that read the folders while files changed places may have lost it between the look's first step and its last.
   for (let tries = 0; tries < 2 && !followed?.found; tries++) {
-    takenPaths = (await scanJobService.seekFile(project, seen.relativePath)).takenPaths
+    look = await scanJobService.seekFile(project, seen.relativePath)
     const file = files.getById(projectId, seen.id)
     followed = file && (await findKnownFile(files, root, file))
   }
   if (!followed?.found) return null
   const { found, isAsKnown } = followed
-  if (takenPaths.includes(found.relativePath)) {
+  if (look.takenPaths.includes(found.relativePath)) {
     // People have to see the other one first.
     dependencies.projectDirectoryWatchService.scheduleReconcile(project)
     throw new UserError(NOT_IN_PLACE)
@@ -57,6 +59,12 @@ export async function findIndexedFile(
   if (isAsKnown) return found
   // Fails with its own reason where the file can't be read.
   await folderProcesses.ask('findReadableFile', root, found.relativePath)
+  if (look.failure) {
+    // The trash keeps whatever it holds: no full disk keeps people from making room.
+    if (!isThrownAway || found.relativePath !== first.found?.relativePath) throw look.failure
+    await checkInPlace(root, first.found)
+    return found
+  }
   throw new UserError('空间文件正在持续变化，请稍后重试')
 }
 
