@@ -5,7 +5,7 @@ import { isIgnoredFolder } from '../folders/isIgnoredFolder'
 import { hasErrorCode } from '../hasErrorCode'
 
 /** A file counts as written when nobody has touched it for this long. */
-const SETTLED_MS = 700
+export const SETTLED_MS = 700
 const CHECK_MS = 100
 
 /** The system keeps twice as many for a process that is busy, and leaves out all others without a word. */
