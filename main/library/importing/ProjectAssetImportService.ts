@@ -15,6 +15,7 @@ import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import { pathExists } from '../contents/installTemporaryFile'
 import { describeFailure } from '../describeFailure'
+import { inTurn } from '../files/inTurn'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, isUntouched } from '../files/ScannedFile'
 import { hasErrorCode } from '../hasErrorCode'
@@ -129,10 +130,23 @@ export class ProjectAssetImportService {
     }
   }
 
-  /** Writes a version's bytes into the asset's source file and confirms it; the replaced bytes are kept. */
-  async applyVersion(assetId: string, versionId: string, note?: string): Promise<DesktopAsset> {
-    const { projectId } = this.#stores.versions.getVersionForApply(assetId, versionId)
-    return writeVersionBack(this.#stores, await this.#openSpace(projectId), assetId, versionId, note)
+  /**
+   * Writes a version's bytes into the asset's source file and confirms it; the replaced bytes are kept. A file that is gone
+   * comes back, unless it was there a moment ago.
+   */
+  async applyVersion(
+    assetId: string,
+    versionId: string,
+    note?: string,
+    wasThere = false,
+  ): Promise<DesktopAsset> {
+    const { versions, files } = this.#stores
+    const { projectId, sourceRelativePath } = versions.getVersionForApply(assetId, versionId)
+    const fileId = files.getByRelativePath(projectId, sourceRelativePath)?.id ?? assetId
+    return inTurn(fileId, async () => {
+      const space = await this.#openSpace(projectId)
+      return writeVersionBack(this.#stores, space, assetId, versionId, note, wasThere)
+    })
   }
 
   /** Fails when the version could not be applied; writes nothing. */

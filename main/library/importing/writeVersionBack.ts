@@ -35,6 +35,7 @@ export async function writeVersionBack(
   assetId: string,
   versionId: string,
   note?: string,
+  wasThere = false,
 ): Promise<DesktopAsset> {
   const { files, versions, contentStoreBaseRoot } = stores
   const version = versions.getVersionForApply(assetId, versionId)
@@ -45,6 +46,8 @@ export async function writeVersionBack(
 
   const indexed = files.getByRelativePath(space.projectId, sourceRelativePath)
   const replaced = await readStats(path)
+  // Another program has just renamed it.
+  if (wasThere && !replaced) throw new UserError('文件或文件夹已不在原来的位置')
   const contentPath = await findContent(stores, space, version, '这个版本的原文件已丢失，暂时无法使用')
   const dimensions = await readDimensions(contentPath, sourceRelativePath).catch(() => {
     throw new UserError('这个版本的原文件已损坏，暂时无法使用')

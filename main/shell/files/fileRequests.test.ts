@@ -16,6 +16,7 @@ import {
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { openShellRequests } from '../../../tests/shellRequests'
 import { folderProcesses } from '../../library/folders/FolderProcesses'
 
@@ -187,6 +188,36 @@ test('a file that a scan follows to another place while the disk is asked for it
   })
   await requests.ask('assetDeleteSource', request)
   expect(requests.system.trashed).toEqual([join(shots, 'deep/a.txt')])
+})
+
+test('files that are renamed while a version is put back stay one each, with all their versions', async () => {
+  // Each scan has to record what was written before it.
+  requests.library.projectDirectoryWatchService.unwatch(projectId)
+  const names = Array.from({ length: 20 }, (_, number) => `${number}.txt`)
+  for (const text of ['first', 'second', 'third']) {
+    for (const name of names) requests.write(`shots/many/${name}`, `${text} ${name}`)
+    await requests.scan(projectId)
+  }
+  const listAssets = async (): Promise<DesktopAsset[]> =>
+    (await requests.ask('projectListAssetPage', { projectId })).assets
+  const assets = (await listAssets()).filter(({ sourceRelativePath }) =>
+    sourceRelativePath.startsWith('many'),
+  )
+  const actions = assets.flatMap(({ id: assetId, title, sourceRelativePath, versions }) => {
+    const request = see(sourceRelativePath)
+    const choice = { assetId, versionId: versions[1]?.id, seenFile: request.seenFile }
+    return [
+      requests.ask('assetConfirmVersion', choice),
+      requests.ask('assetRenameSource', { ...request, newName: `new ${title}` }),
+    ]
+  })
+  await Promise.all(actions)
+  expect(readdirSync(join(requests.folder, 'shots/many')).sort()).toEqual(
+    names.map((name) => `new ${name}`).sort(),
+  )
+  for (const name of names) expect(read(`shots/many/new ${name}`)).toBe(`second ${name}`)
+  const renamed = (await listAssets()).filter(({ title }) => title.startsWith('new '))
+  expect(renamed.filter(({ versions }) => versions.length >= 3)).toHaveLength(names.length)
 })
 
 test('a file that was just saved anew is acted on, and its new content kept', async () => {

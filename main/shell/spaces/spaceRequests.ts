@@ -1,3 +1,4 @@
+import { inTurn } from '../../library/files/inTurn'
 import type { AnswerChannel } from '../answerChannel'
 import { mainT } from '../application/applicationLanguage'
 import { moveProjectAsset } from '../files/moveProjectAsset'
@@ -84,7 +85,9 @@ export function registerProjectIpcHandlers(
 
   answerChannel('projectInspectAssetImport', (request) => projectAssetImportService.inspect(request))
   answerChannel('projectImportAssets', (request) => projectAssetImportService.import(request))
-  answerChannel('projectMoveAsset', (request) => moveProjectAsset(dependencies, request))
+  answerChannel('projectMoveAsset', (request) =>
+    inTurn(request.seenFile.fileId, () => moveProjectAsset(dependencies, request)),
+  )
 
   answerChannel('projectLoadCanvas', (projectId) => {
     projectRepository.requireById(projectId)
