@@ -3,10 +3,18 @@ import { readChunks } from './readChunks'
 
 const CONTENT_HASH_PATTERN = /^[a-f0-9]{64}$/
 
-/** SHA-256 of the file's bytes, as every record writes it. */
-export async function hashProjectFile(path: string): Promise<string> {
+/** About 64 MB, each of which takes a moment. */
+const CHUNKS_PER_CHECK = 256
+
+/** SHA-256 of the file's bytes, as every record writes it. While it reads a large one, `check` may fail and end that. */
+export async function hashProjectFile(path: string, check?: () => void): Promise<string> {
   const hash = createHash('sha256')
-  for await (const chunk of readChunks(path)) hash.update(chunk)
+  let chunkCount = 0
+  for await (const chunk of readChunks(path)) {
+    hash.update(chunk)
+    chunkCount += 1
+    if (chunkCount % CHUNKS_PER_CHECK === 0) check?.()
+  }
   return hash.digest('hex')
 }
 

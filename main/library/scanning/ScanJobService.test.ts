@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   chmodSync,
   cpSync,
   linkSync,
@@ -8,6 +9,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -540,6 +542,33 @@ test('a file keeps its versions when it is renamed just after it was written her
   await scan()
   expect([library.assetAt(project, 'c.txt').id, fileAt('c.txt')?.id]).toEqual([id, fileId])
   expect(library.assetAt(project, 'c.txt').versions.length).toBeGreaterThan(2)
+})
+
+test('a file that is edited while it is gone keeps its versions, and has its new content', async () => {
+  write('a.txt', 'first')
+  await scan()
+  const { id } = library.assetAt(project, 'a.txt')
+  renameSync(inSpace('a.txt'), join(library.folder, 'a.txt'))
+  await scan()
+  writeFileSync(join(library.folder, 'a.txt'), 'edited')
+  renameSync(join(library.folder, 'a.txt'), inSpace('b.txt'))
+  await scan()
+  expect(library.assetAt(project, 'b.txt')).toMatchObject({ id, versions: [{}, { state: 'pending' }] })
+  expect(await isStored('b.txt')).toBe(true)
+})
+
+test('a film that is being written holds up no other file', async () => {
+  write('film.mp4', '')
+  // Reading that much takes an hour, though nothing of it is on the disk.
+  truncateSync(inSpace('film.mp4'), 2 ** 40)
+  write('a.txt')
+  const writing = setInterval(() => appendFileSync(inSpace('film.mp4'), 'x'), 50)
+  try {
+    expect(await scan()).toMatchObject({ status: 'completed', failedCount: 1 })
+  } finally {
+    clearInterval(writing)
+  }
+  expect(fileAt('a.txt')?.contentHash).toBeTruthy()
 })
 
 test('an asset that says something else than its file is brought into line', async () => {

@@ -86,7 +86,7 @@ async function hashChangedFile(
   try {
     const content = isProjectRasterExtension(file.extension)
       ? await indexImageSource(path, folders.thumbnailCacheRoot)
-      : { contentHash: await hashProjectFile(path) }
+      : { contentHash: await readHash(folders, file) }
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     isUnreadable = error instanceof PictureError
@@ -100,9 +100,7 @@ async function hashContent(
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
   try {
-    const contentHash =
-      (known && reuseHash(file, known)?.contentHash) ??
-      (await hashProjectFile(join(folders.rootPath, file.relativePath)))
+    const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await readHash(folders, file))
     return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: false }
   } catch (error) {
     // Whoever waits for this one file hears why.
@@ -111,20 +109,30 @@ async function hashContent(
   }
 }
 
+/** A film that is still being written holds up all others no longer than it takes to notice that. */
+function readHash(folders: ScanFolders, file: ScannedFile): Promise<string> {
+  return hashProjectFile(join(folders.rootPath, file.relativePath), () => checkUntouched(folders, file))
+}
+
+function checkUntouched({ rootPath }: ScanFolders, file: ScannedFile): void {
+  const current = readScannedFile(rootPath, file.relativePath, file.name)
+  if (!isUntouched(current, file)) throw new Error(`Changed while it was read: ${file.relativePath}`)
+}
+
 /** The hash counts only for the file as it was listed; changed content is kept, since the file may change again. */
 async function confirmHash(
-  { rootPath, contentStoreRoot, soughtPath }: ScanTask,
+  folders: ScanTask,
   file: ScannedFile,
   known: FileIndexEntry | undefined,
   content: Pick<HashedFile, 'contentHash' | 'width' | 'height'>,
 ): Promise<HashedFile> {
+  const { rootPath, contentStoreRoot, soughtPath } = folders
   const { relativePath, size, modifiedAt } = file
   // Each try to act on a film that is still being written would copy it, in a pause between two writes.
   if (soughtPath !== undefined && size > LARGE_FILE_BYTES) {
     await wait(Math.min(Date.parse(modifiedAt) + SETTLED_MS - Date.now(), SETTLED_MS))
   }
-  const current = readScannedFile(rootPath, relativePath, file.name)
-  if (!isUntouched(current, file)) throw new Error(`Changed while it was read: ${relativePath}`)
+  checkUntouched(folders, file)
   const earlierHash = known?.contentHash ?? known?.assetContentHash
   if (earlierHash && earlierHash !== content.contentHash) {
     await ensureContentBlob(join(rootPath, relativePath), contentStoreRoot, content.contentHash)
