@@ -123,10 +123,10 @@ function findInverse(transform: PictureEdit['transform'], { width, height }: Pic
 }
 
 /** A tilt alone mixes red, green and blue as they are, whatever colours they stand for. */
-function keepsNumbers({ inverse, colorSteps, sharpening, cover }: Painting, { space }: Metadata): boolean {
+function keepsNumbers({ inverse, colorSteps, sharpening, cover }: Painting, { space, depth }: Metadata): boolean {
   const isTiltedOnly =
     inverse && colorSteps.length === 0 && !sharpening && Object.values(cover).every((part) => !part)
-  return Boolean(isTiltedOnly) && (space === 'srgb' || space === 'rgb16')
+  return Boolean(isTiltedOnly) && depth !== 'uint' && (space === 'srgb' || space === 'rgb16')
 }
 
 /** Crops, mirrors and turns only: depth, colours and everything written about the picture stay. */
