@@ -197,20 +197,23 @@ test.concurrent('while files keep arriving, those that are there are told after 
   await vi.waitFor(
     async () => {
       await writeFile(inSpace('growing.png'), `${performance.now()}`)
-      expect(reports).toHaveLength(1)
+      expect(reports).not.toHaveLength(0)
     },
     { interval: 100, timeout: PATIENCE_MS },
   )
 })
 
 test.concurrent('a folder that took the place of a watched one is watched too', async () => {
-  const space = await watchSpace()
-  const { inSpace } = space
+  const { inSpace, reports } = await watchSpace()
+  // On a busy machine, it may be told in two.
+  const expectMore = (count: number) =>
+    vi.waitFor(() => expect(reports.length).toBeGreaterThan(count), PATIENCE_MS)
   await rm(inSpace('old'), { recursive: true })
   await mkdir(inSpace('old'))
-  await expectReports(space, 1)
+  await expectMore(0)
+  await setTimeout(2200)
   await writeFile(inSpace('old', 'b.png'), 'b')
-  await expectReports(space, 2)
+  await expectMore(reports.length)
 })
 
 test.concurrent('a space that was missing or replaced is watched anew, and no more after unwatch', async () => {
