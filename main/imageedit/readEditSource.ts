@@ -10,8 +10,9 @@ export async function readEditSource(path: string): Promise<PictureSize & { read
   const metadata = await inspectPicture(path).catch((cause) => {
     throw new UserError('图片原文件已损坏，暂时无法编辑', [], { cause })
   })
-  // Under the name of a picture.
-  if (metadata.format === 'svg') throw new UserError('当前图片格式暂不支持裁剪')
+  // Under the name of a picture that can be edited.
+  const isForeign = metadata.format === 'svg' || metadata.compression === 'hevc'
+  if (isForeign || metadata.isLocked) throw new UserError('当前图片格式暂不支持裁剪')
   const { format, pages = 1 } = metadata
   const hasPages = pages > 1 && !(format === 'tiff' && (await hasSmallCopiesOnly(path, pages)))
   const isAnimated = hasPages || (format === 'png' && (await isAnimatedPng(path)))
