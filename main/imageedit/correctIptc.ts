@@ -41,6 +41,15 @@ export function correctIptc(data: Buffer, size: PictureSize): Buffer | null {
   return blocks.length > 0 ? Buffer.concat(blocks) : null
 }
 
+/** Entries as they lie in a TIFF, in the form in which other formats hold them. */
+export function toBlocks(iptc: Buffer | null): Buffer | null {
+  if (iptc?.[0] !== ENTRY_MARK) return iptc
+  const head = Buffer.from(`${BLOCK_MARK}\0\0\0\0\0\0\0\0`, 'latin1')
+  head.writeUInt16BE(CAPTIONS, 4)
+  head.writeUInt32BE(iptc.length, 8)
+  return Buffer.concat([head, iptc, Buffer.alloc(iptc.length % 2)])
+}
+
 /** In place: their lengths stay. */
 function correctEntries(entries: Buffer, { width, height }: PictureSize): void {
   let place = 0

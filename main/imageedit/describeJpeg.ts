@@ -1,4 +1,5 @@
 import { START_OF_SCAN } from '../library/pictures/listJpegSegments'
+import { toBlocks } from './correctIptc'
 import type { PictureMarks } from './PictureMarks'
 import { COMMENT, IPTC, IPTC_HEADER, RESOLUTION } from './readJpegNotes'
 
@@ -18,7 +19,7 @@ export function describeJpeg(jpeg: Buffer, { exif, xmp, iptc, profile, texts }: 
     ...texts,
     ...makeSegment(EXIF_AND_XMP, EXIF_HEADER, exif),
     ...makeSegment(EXIF_AND_XMP, XMP_HEADER, xmp && Buffer.from(xmp)),
-    ...splitData(iptc, MAX_SEGMENT_BYTES - IPTC_HEADER.length).flatMap((part) =>
+    ...splitData(toBlocks(iptc), MAX_SEGMENT_BYTES - IPTC_HEADER.length).flatMap((part) =>
       makeSegment(IPTC, IPTC_HEADER, part),
     ),
     ...splitData(profile, PROFILE_PART_BYTES).flatMap((part, index, { length }) =>

@@ -47,16 +47,20 @@ export function describeTiff(tiff: Buffer, { exif, iptc, photoshop, profile }: P
   const add = (tag: number, type: number, value: Buffer | null) => {
     if (value) added.push({ tag, type, count: value.length, value })
   }
-  add(IPTC, BYTES, iptc)
-  add(PHOTOSHOP, BYTES, photoshop)
+  // Captions from another format lie among blocks, as only Photoshop's place can hold them.
+  const isFromOther = iptc?.toString('latin1', 0, 4) === '8BIM'
+  add(IPTC, BYTES, isFromOther ? null : iptc)
+  add(PHOTOSHOP, BYTES, isFromOther ? iptc : photoshop)
   add(PROFILE, UNDEFINED, profile)
 
   const { values } = readDirectory(read32(4))
-  const earlier = values.get(PHOTOSHOP)
-  const earlierBytes = earlier === undefined ? 0 : read32(earlier - 4)
-  // As the source had it, with a small copy of what may have been cut off.
-  if (earlier && earlierBytes > 4) tiff.fill(0, read32(earlier), read32(earlier) + earlierBytes)
-  values.delete(PHOTOSHOP)
+  for (const tag of isFromOther ? [IPTC, PHOTOSHOP] : [PHOTOSHOP]) {
+    const earlier = values.get(tag)
+    const earlierBytes = earlier === undefined ? 0 : read32(earlier - 4)
+    // As the source had it, with a small copy of what may have been cut off.
+    if (earlier && earlierBytes > 4) tiff.fill(0, read32(earlier), read32(earlier) + earlierBytes)
+    values.delete(tag)
+  }
   for (const { tag } of added) values.delete(tag)
   const rows = Array.from(values.values(), (place) => tiff.subarray(place - 8, place + 4))
   const padding = Buffer.alloc(tiff.length % 2)
