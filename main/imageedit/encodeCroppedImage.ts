@@ -14,7 +14,8 @@ export function encodeCroppedImage(image: Sharp, extension: string, source: Sour
   const mimeType = PROJECT_ASSET_MIME_TYPES[extension] as EditableMimeType | undefined
   switch (mimeType) {
     case 'image/jpeg':
-      return image.jpeg({
+      // Only a picture of another format, under this name, can be transparent.
+      return image.flatten({ background: 'white' }).jpeg({
         quality: 92,
         chromaSubsampling: source.chromaSubsampling?.startsWith('4:4:4') ? '4:4:4' : '4:2:0',
       })
