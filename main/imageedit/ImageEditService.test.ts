@@ -190,7 +190,9 @@ it('keeps what a photo says of itself, but not the small copies of what was cut 
       ]) {
         expect([name, text, notes.includes(text, 0, 'latin1')]).toEqual([name, text, true])
       }
-      expect([name, notes.includes('earlier picture')]).toEqual([name, false])
+      for (const text of ['earlier picture', 'John Doe']) {
+        expect([name, text, notes.includes(text)]).toEqual([name, text, false])
+      }
       const exif = saved.subarray(saved.indexOf('II*\0'))
       expect([exif.readUInt32LE(110), exif.readUInt32LE(122)]).toEqual([20, 30])
     }
@@ -280,6 +282,33 @@ it.each([
   const painted = await save('linear.png', { adjustments: adjust({ exposure: 1 }) })
   expect(painted.includes('gAMA')).toBe(false)
   expect(await difference(painted, sharp(usual).extract(crop).gamma(1, 2.2))).toBeLessThan(5)
+})
+
+it('edits a picture that has the name of another format, in the colours that it had', async () => {
+  const png = await paint().png().toBuffer()
+  const light = makeChunk('gAMA', Buffer.from([0, 1, 0x86, 0xa0]))
+  const cases: [name: string, bytes: Buffer, format: string, expected: Sharp][] = [
+    ['jpeg.png', await addNotesToJpeg(paint()), 'png', paint()],
+    ['png.jpg', await addNotesToPng(paint()), 'jpeg', paint()],
+    ['clear.jpg', await paint().ensureAlpha(0).png().toBuffer(), 'jpeg', paint().linear(0, 255)],
+    [
+      'linear.webp',
+      Buffer.concat([png.subarray(0, 33), light, png.subarray(33)]),
+      'webp',
+      sharp(png).gamma(1, 2.2),
+    ],
+  ]
+  const crop = { left: 0, top: 0, width: 80, height: 60 }
+  for (const [name, bytes, format, expected] of cases) {
+    await indexFile(library, project, name, bytes)
+    await save(name, { crop, saveMode: 'new_asset' })
+    const copy = readFileSync(join(project.sourceDirectory, name.replace('.', ' (裁剪).')))
+    for (const saved of [copy, await save(name, { crop })]) {
+      expect([name, (await sharp(saved).metadata()).format]).toEqual([name, format])
+      await sharp(saved, { failOn: 'warning' }).raw().toBuffer()
+      expect(await difference(saved, expected.clone().extract(crop)), name).toBeLessThan(5)
+    }
+  }
 })
 
 it('saves as a new version, or beside the source, and leaves no temporary file', async () => {
@@ -383,10 +412,14 @@ it('refuses what it cannot edit, in words', async () => {
   const joined = sharp([png, await paint().negate().png().toBuffer()], { join: { animated: true } })
   const frames = await joined.clone().webp().toBuffer()
   const animation = Buffer.concat([png.subarray(0, 33), makeChunk('acTL', Buffer.alloc(8)), png.subarray(33)])
+  const packed = makeTiff()
+  // In a way that only few programs know.
+  packed.writeUInt16BE(50_000, packed.indexOf(Buffer.from([1, 3, 0, 3])) + 8)
   const damaged = '图片原文件已损坏，暂时无法编辑'
   const crop = { left: 0, top: 0, width: 9, height: 9 }
   const cases: [name: string, bytes: Buffer, message: string, edit?: Edit][] = [
     ['drawing.gif', png, '当前图片格式暂不支持裁剪'],
+    ['packed.tif', packed, '当前图片格式暂不支持裁剪'],
     ['text.png', Buffer.from('no picture'), damaged],
     ['cut off.jpg', jpeg.subarray(0, jpeg.length / 2), damaged],
     ['cut off.jpg', jpeg.subarray(0, jpeg.length / 2), damaged, { transform: { straighten: 9 } }],
@@ -486,6 +519,7 @@ async function makePhoto(): Promise<Buffer> {
   const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
     <rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:tiff="http://ns.adobe.com/tiff/1.0/" rdf:about=""
     xmp:Rating="4" tiff:Orientation="6"><xmp:Thumbnails>earlier picture</xmp:Thumbnails>
+    <mwg-rs:Regions xmlns:mwg-rs="http://www.metadataworkinggroup.com/schemas/regions/">John Doe</mwg-rs:Regions>
     <GImage:Data xmlns:GImage="http://ns.google.com/photos/1.0/image/">/9j/4AAQSkZJRgABAQEASABIAAD earlier picture</GImage:Data>
     </rdf:Description>
     </rdf:RDF></x:xmpmeta>\0`
