@@ -101,6 +101,11 @@ it('shows each picture in its own colours', async () => {
     .tiff({ compression: 'none' })
     .toBuffer()
   tiff[tiff.indexOf(Buffer.from('060103000100000002', 'hex')) + 8] = 8
+  // Another one, whose levels become whole numbers of 32 bits.
+  const long = await red.clone().toColourspace('scrgb').tiff({ compression: 'none' }).toBuffer()
+  const kinds = long.readUInt32LE(long.indexOf(Buffer.from('5301030003000000', 'hex')) + 8)
+  long.fill(Buffer.from([1, 0, 1, 0, 1, 0]), kinds, kinds + 6)
+  long.fill(Buffer.from([0, 0, 0, color.r, 0, 0, 0, color.g, 0, 0, 0, color.b]), 8, 8 + 30 * 20 * 12)
   const gamma = Buffer.from('0000000467414d41000186a031e8965f', 'hex')
   const cases: [name: string, bytes: Buffer][] = [
     ['wide.psd', makeFlatPsd(3, numbers, icc)],
@@ -113,6 +118,7 @@ it('shows each picture in its own colours', async () => {
     ],
     ['linear.png', Buffer.concat([png.subarray(0, 33), gamma, png.subarray(33)])],
     ['lab.tif', tiff],
+    ['long.tif', long],
   ]
   for (const [name, bytes] of cases) {
     const { contentHash } = await indexImageSource(write(name, bytes), cache)
