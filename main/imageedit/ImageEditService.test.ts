@@ -481,11 +481,11 @@ function paint(width = 90, height = 60): Sharp {
 
 /**
  * Turned by its orientation. Its EXIF, XMP and IPTC data tell who made it, its size or shape, and hold small copies, one
- * of them in the camera's own notes.
+ * of them in the camera's own notes, of which only the beginning is declared.
  */
 async function makePhoto(): Promise<Buffer> {
   const jpeg = await paint().jpeg().toBuffer()
-  const exif = Buffer.alloc(300)
+  const exif = Buffer.alloc(340)
   const writeEntry = (place: number, tag: number, type: number, count: number, value: number) => {
     exif.writeUInt16LE(tag, place)
     exif.writeUInt16LE(type, place + 2)
@@ -503,13 +503,17 @@ async function makePhoto(): Promise<Buffer> {
   writeEntry(114, 0xa003, 4, 1, 60)
   // Leads nowhere, as in some cameras' photos.
   writeEntry(126, 0xa005, 4, 1, 9999)
-  writeEntry(138, 0x927c, 7, 25, 240)
+  writeEntry(138, 0x927c, 7, 26, 240)
   exif.writeUInt16LE(2, 160)
   writeEntry(162, 0x0201, 4, 1, 220)
   writeEntry(174, 0x0202, 4, 1, 15)
   exif.write('Jane Doe\0', 200, 'latin1')
   exif.write('earlier picture', 220, 'latin1')
-  exif.write('a lens\xff\xd8\xff\xdbearlier picture', 240, 'latin1')
+  exif.write('OLYMPUS\0II\x03\0\x01', 240, 'latin1')
+  writeEntry(254, 0x2010, 13, 1, 30)
+  exif.writeUInt16LE(1, 270)
+  writeEntry(272, 0x0203, 2, 25, 60)
+  exif.write('a lens\xff\xd8\xff\xdbearlier picture', 300, 'latin1')
   const segment = (marker: number, header: string, data: string | Buffer) => {
     const bytes = Buffer.concat([Buffer.from(`\xff\0\0\0${header}`, 'latin1'), Buffer.from(data)])
     bytes.writeUInt8(marker, 1)
