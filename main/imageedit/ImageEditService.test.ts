@@ -524,6 +524,7 @@ async function makePhoto(): Promise<Buffer> {
     <rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:tiff="http://ns.adobe.com/tiff/1.0/" rdf:about=""
     xmp:Rating="4" tiff:Orientation="6"><xmp:Thumbnails>earlier picture</xmp:Thumbnails>
     <mwg-rs:Regions xmlns:mwg-rs="http://www.metadataworkinggroup.com/schemas/regions/">John Doe</mwg-rs:Regions>
+    <Iptc4xmpExt:ImageRegion xmlns:Iptc4xmpExt="http://iptc.org/std/Iptc4xmpExt/2008-02-29/">John Doe</Iptc4xmpExt:ImageRegion>
     <GImage:Data xmlns:GImage="http://ns.google.com/photos/1.0/image/">/9j/4AAQSkZJRgABAQEASABIAAD earlier picture</GImage:Data>
     </rdf:Description>
     </rdf:RDF></x:xmpmeta>\0`
