@@ -15,8 +15,11 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
   await writeFile(pngPath, await turnUpright(correctColors(picture, metadata), metadata).png().toBuffer())
 }
 
-/** Whether pages show a JPEG or WebP as it is: they take CMYK for other colours, and never turn a WebP. */
+/** Of which pages show all pictures, or nearly all. */
+const SHOWN_FORMATS = ['jpeg', 'png', 'webp', 'gif']
+
+/** Whether pages show a picture as it is: they take CMYK for other colours, and never turn a WebP. */
 export async function isShownRight(sourcePath: string): Promise<boolean> {
   const { format, space, orientation = 1 } = await inspectPicture(sourcePath)
-  return space !== 'cmyk' && (format !== 'webp' || orientation === 1)
+  return SHOWN_FORMATS.includes(format) && space !== 'cmyk' && (format !== 'webp' || orientation === 1)
 }

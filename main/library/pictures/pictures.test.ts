@@ -143,6 +143,8 @@ it('converts for the editor what pages would show in other colours or lying on i
     ['print.jpg', 'image/jpeg', paint(60, 30).toColourspace('cmyk').jpeg(), '60x30 srgb'],
     ['upright.webp', 'image/webp', paint(60, 30).webp(), null],
     ['turned.webp', 'image/webp', paint(60, 30).withMetadata({ orientation: 6 }).webp(), '30x60 srgb'],
+    ['really a tiff.png', 'image/png', paint(60, 30).tiff(), '60x30 srgb'],
+    ['really a tiff.jpg', 'image/jpeg', paint(60, 30).tiff(), '60x30 srgb'],
     ['turned.tif', 'image/tiff', paint(60, 30).withMetadata({ orientation: 8 }).tiff(), '30x60 srgb'],
   ]
   for (const [name, mimeType, picture, size] of cases) {
