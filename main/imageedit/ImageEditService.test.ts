@@ -261,6 +261,12 @@ it('says of colours what they are after each edit', async () => {
       isWide ? 65_535 : 1,
     ])
   }
+  // Its numbers stay, and so must what they stand for.
+  const png = await paint().png().toBuffer()
+  const primaries = makeChunk('cHRM', Buffer.alloc(32, '00007a26'.repeat(8), 'hex'))
+  const named = Buffer.concat([png.subarray(0, 33), primaries, png.subarray(33)])
+  await indexFile(library, project, 'named.png', named)
+  expect((await save('named.png', { adjustments: adjust({ exposure: 1 }) })).includes(primaries)).toBe(true)
 })
 
 it.each([
