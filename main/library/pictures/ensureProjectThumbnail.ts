@@ -6,7 +6,6 @@ import {
   type ThumbnailVariant,
 } from '../../../contracts/assets/assetAddress'
 import { isContentHash } from '../contents/hashProjectFile'
-import { pathExists } from '../contents/installTemporaryFile'
 import { type FileState, fileState, isUnchanged } from '../files/ScannedFile'
 import type { ThumbnailSize } from './drawThumbnail'
 import { ensureCachedFile } from './ensureCachedFile'
@@ -76,7 +75,8 @@ async function findLargerThumbnail(
 ): Promise<string | null> {
   for (const larger of largerVariants[variant]) {
     const path = getThumbnailPath(cacheRoot, contentHash, larger)
-    if (await pathExists(path)) return path
+    // That of a picture whose pixels can't be read is empty.
+    if ((await stat(path).catch(() => null))?.size) return path
   }
   return null
 }
