@@ -11,7 +11,11 @@ export function openServedLibrary() {
   const { folder, projects, files, assets } = library
   const thumbnailCacheRoot = join(folder, 'thumbnails')
   const contentStoreBaseRoot = join(folder, 'projects')
-  const scans = new ScanJobService(files, assets, thumbnailCacheRoot, contentStoreBaseRoot)
+  const scans = new ScanJobService(files, assets, {
+    database: library.database,
+    thumbnailCacheRoot,
+    contentStoreBaseRoot,
+  })
   const imports = new ProjectAssetImportService(
     projects,
     files,

@@ -38,12 +38,8 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
   const projectRepository = new ProjectRepository(database)
   const projectFileRepository = new ProjectFileRepository(database, isScanning)
   const assetVersionRepository = new AssetVersionRepository(database, isScanning)
-  const scanJobService = new ScanJobService(
-    projectFileRepository,
-    assetVersionRepository,
-    thumbnailCacheRoot,
-    contentStoreBaseRoot,
-  )
+  const stores = { database, thumbnailCacheRoot, contentStoreBaseRoot }
+  const scanJobService = new ScanJobService(projectFileRepository, assetVersionRepository, stores)
   const projectAssetImportService = new ProjectAssetImportService(
     projectRepository,
     projectFileRepository,
@@ -97,11 +93,7 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions): IpcHa
     projectDirectoryWatchService,
     scanJobService,
     scanReceiver,
-    spacePurgeService: new SpacePurgeService(
-      projectRepository,
-      { database, thumbnailCacheRoot, contentStoreBaseRoot },
-      logger,
-    ),
+    spacePurgeService: new SpacePurgeService(projectRepository, stores, logger),
     imageEditService,
   }
 }

@@ -83,7 +83,11 @@ async function record(): Promise<void> {
 
 async function scan(): Promise<void> {
   const project = findProject()
-  const scans = new ScanJobService(files, versions, thumbnailCacheRoot, join(libraryFolder, 'projects'))
+  const scans = new ScanJobService(files, versions, {
+    database,
+    thumbnailCacheRoot,
+    contentStoreBaseRoot: join(libraryFolder, 'projects'),
+  })
   await new Promise<void>((resolve, reject) => {
     scans.start(project, {
       isDestroyed: () => false,

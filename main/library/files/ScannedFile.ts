@@ -33,6 +33,16 @@ export interface HashedFile extends FileState {
   /** Pixels as shown, only of pictures. */
   readonly width?: number
   readonly height?: number
+  readonly halfWritten?: HalfWritten | undefined
+}
+
+/** The version of a file that only holds what there was of it when its program paused. */
+export interface HalfWritten {
+  readonly versionId: string
+  readonly contentHash: string
+  readonly detectedAt: string
+  /** Such a first version has no stored copy, and neither needs the one that takes its place. */
+  readonly isFirst: boolean
 }
 
 export function fileState({ size, mtimeMs, ino, birthtimeMs }: Stats): DiskState {

@@ -29,14 +29,19 @@ export async function cleanSharedContentStore(
  * Removes a blob that nobody holds, unless it was written or wanted within the last hour: the record that needs it
  * may be on its way.
  */
-export function removeUnusedBlob(cleaning: Cleaning, { isHeld }: ContentReferences, path: string): void {
+export function removeUnusedBlob(
+  cleaning: Cleaning,
+  { isHeld }: ContentReferences,
+  path: string,
+  storedBefore?: number,
+): void {
   const hash = basename(path)
-  if (isHeld(hash) || !isAbandoned(path) || !cleaning.shouldContinue()) return
+  if (isHeld(hash) || !isAbandoned(path, storedBefore) || !cleaning.shouldContinue()) return
   // Set aside first: a scan's thread that found the blob has made it young by now, and one that comes later stores
   // it anew.
   const asidePath = `${path}.tmp`
   renameSync(path, asidePath)
-  if (!isAbandoned(asidePath)) renameSync(asidePath, path)
+  if (!isAbandoned(asidePath, storedBefore)) renameSync(asidePath, path)
   else cleaning.removeFile(asidePath)
 }
 

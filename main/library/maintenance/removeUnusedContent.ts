@@ -10,11 +10,13 @@ import { readContentReferences } from './contentReferences'
 
 /**
  * Removes the stored bytes and thumbnails of these contents, as far as no space holds them now. Bytes stored in
- * the last hour stay for the next maintenance: their record may still be on its way. Answers false when something could not be removed.
+ * the last hour, or since the given time, stay for the next maintenance: their record may still be on its way. Answers
+ * false when something could not be removed.
  */
 export async function removeUnusedContent(
   { database, thumbnailCacheRoot, contentStoreBaseRoot }: ContentStores,
   contentHashes: readonly string[],
+  storedBefore?: number,
 ): Promise<boolean> {
   const references = readContentReferences(database)
   const storeRoot = getSharedContentStoreRoot(contentStoreBaseRoot)
@@ -23,7 +25,7 @@ export async function removeUnusedContent(
     if (references.isHeld(hash)) continue
     try {
       const blobPath = getContentBlobPath(storeRoot, hash)
-      if (existsSync(blobPath)) removeUnusedBlob(new Cleaning(), references, blobPath)
+      if (existsSync(blobPath)) removeUnusedBlob(new Cleaning(), references, blobPath, storedBefore)
       await rm(getThumbnailFolder(thumbnailCacheRoot, hash), { recursive: true, force: true })
     } catch {
       // The next maintenance tries again.

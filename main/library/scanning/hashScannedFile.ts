@@ -14,6 +14,7 @@ import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProj
 import { indexImageSource } from '../pictures/indexImageSource'
 import { PictureError } from '../pictures/PictureError'
 import { SETTLED_MS } from '../watching/createDirectoryWatch'
+import { findHalfWritten } from './findHalfWritten'
 import type { ScanFolders, ScanTask } from './scanMessages'
 import { readScannedFile } from './walkProjectFolder'
 
@@ -134,8 +135,12 @@ async function confirmHash(
   }
   checkUntouched(folders, file)
   const earlierHash = known?.contentHash ?? known?.assetContentHash
-  if (earlierHash && earlierHash !== content.contentHash) {
+  if (!known || !earlierHash || earlierHash === content.contentHash) {
+    return { relativePath, size, modifiedAt, ...content }
+  }
+  const halfWritten = await findHalfWritten(folders, file, known, earlierHash)
+  if (!halfWritten?.isFirst) {
     await ensureContentBlob(join(rootPath, relativePath), contentStoreRoot, content.contentHash)
   }
-  return { relativePath, size, modifiedAt, ...content }
+  return { relativePath, size, modifiedAt, ...content, halfWritten }
 }

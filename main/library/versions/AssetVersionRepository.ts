@@ -6,7 +6,7 @@ import type {
 } from '../../../contracts/assets/assetRecords'
 import { UserError } from '../../../contracts/language/UserError'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
-import type { FileState } from '../files/ScannedFile'
+import type { FileState, HalfWritten } from '../files/ScannedFile'
 import { buildAssets } from './buildAssets'
 import { listAssetPage } from './listAssetPage'
 import { moveSourcePath } from './moveSourcePath'
@@ -109,6 +109,12 @@ export class AssetVersionRepository {
   /** Whether a file that the space has lost from its own place held this last. */
   isLostContent(projectId: string, contentHash: string): boolean {
     return this.#statements.findLostContent.get(projectId, contentHash) !== undefined
+  }
+
+  /** Whether a version may still give way to what its file holds now. */
+  isUntouched(projectId: string, relativePath: string, { versionId, contentHash }: HalfWritten): boolean {
+    const untouched = this.#statements.findUntouched.get({ projectId, relativePath, contentHash })
+    return untouched?.versionId === versionId
   }
 
   /** Turns hashed files into first assets or new versions; answers the asset of each, in the same order. */

@@ -127,13 +127,18 @@ function createObservedVersion(
   file: HashedAssetFile,
   now: string,
 ): void {
-  const { relativePath: sourceRelativePath, contentHash, note } = file
-  if (file.wasDamaged) {
+  const { relativePath: sourceRelativePath, contentHash, note, halfWritten } = file
+  if (file.wasDamaged || halfWritten?.isFirst) {
     recordContent(statements, file, now)
-    // Nobody has seen another content of it, so there is nothing to decide.
-    if (statements.replaceOnlyVersion.run({ assetId, contentHash, sourceRelativePath, now }).changes > 0)
+    // Nobody has seen another content of it, so there is nothing to decide. States of the space that name the earlier one
+    // must not take this one for it.
+    const only = { assetId, versionId: randomUUID(), contentHash, sourceRelativePath, now }
+    if (statements.replaceOnlyVersion.run(only).changes > 0) {
+      statements.setApproved.run(only)
       return
+    }
   }
+  if (halfWritten) statements.removeVersion.run(halfWritten.versionId)
   const known = statements.findNewestWithContent.get(assetId, contentHash)
   if (known?.state === 'pending') {
     statements.setInReview.run({ assetId, versionId: known.id, now })

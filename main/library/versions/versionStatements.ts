@@ -38,6 +38,25 @@ export const isLost = `(source.state = 'missing' OR NOT EXISTS (
   SELECT 1 FROM project_files file
   WHERE file.project_id = source.project_id AND file.relative_path = source.relative_path))`
 
+/** What a present file held last, as a version that nobody has decided on, restored, noted or followed by another one. */
+export const selectUntouched = `
+  SELECT version.id AS versionId, version.detected_at AS detectedAt, version.ordinal = 1 AS isFirst,
+    source.size
+  FROM asset_sources source
+  JOIN asset_versions version ON version.asset_id = source.asset_id AND version.blob_hash = source.content_hash
+  WHERE source.project_id = @projectId AND source.relative_path = @relativePath AND source.state = 'present'
+    AND source.content_hash = @contentHash AND version.note IS NULL
+    AND (version.ordinal = 1 OR (version.state = 'pending' AND version.origin = 'watcher'))
+    AND NOT EXISTS (
+      SELECT 1 FROM asset_versions WHERE asset_id = version.asset_id AND ordinal > version.ordinal)`
+
+export interface UntouchedVersion {
+  readonly versionId: string
+  readonly detectedAt: string
+  readonly isFirst: 0 | 1
+  readonly size: number
+}
+
 /** Every statement on assets, their sources, versions and review items, prepared once. */
 export function prepareVersionStatements(database: ProjectDatabase) {
   const isLive = `asset.deleted_at IS NULL
@@ -186,6 +205,11 @@ export function prepareVersionStatements(database: ProjectDatabase) {
     findPending: database.prepare<[string], StoredVersion>(
       `${selectVersion} WHERE asset_id = ? AND state = 'pending'`,
     ),
+    findUntouched: database.prepare<
+      [{ projectId: string; relativePath: string; contentHash: string }],
+      UntouchedVersion
+    >(selectUntouched),
+    removeVersion: database.prepare<[string]>('DELETE FROM asset_versions WHERE id = ?'),
     insertVersion: database.prepare<
       [
         {
@@ -206,9 +230,9 @@ export function prepareVersionStatements(database: ProjectDatabase) {
         @contentHash, @sourceRelativePath, @origin, @state, @note, @now, @now,
         iif(@state = 'confirmed', @now, NULL))`),
     replaceOnlyVersion: database.prepare<
-      [{ assetId: string; contentHash: string; sourceRelativePath: string; now: string }]
+      [{ assetId: string; versionId: string; contentHash: string; sourceRelativePath: string; now: string }]
     >(`
-      UPDATE asset_versions SET blob_hash = @contentHash, source_relative_path = @sourceRelativePath,
+      UPDATE asset_versions SET id = @versionId, blob_hash = @contentHash, source_relative_path = @sourceRelativePath,
         detected_at = @now
       WHERE asset_id = @assetId
         AND NOT EXISTS (SELECT 1 FROM asset_versions WHERE asset_id = @assetId AND ordinal > 1)`),
