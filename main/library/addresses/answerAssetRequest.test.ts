@@ -180,6 +180,17 @@ it('answers a missing gallery thumbnail with the canvas one and draws it meanwhi
   await vi.waitFor(() => expect(existsSync(getThumbnailPath(thumbnailCacheRoot, hash, 'gallery'))).toBe(true))
 })
 
+it('draws no gallery thumbnail from the empty canvas one of a TIFF that has no preview', async () => {
+  const tiff = await sharp(await paint(60, 40))
+    .tiff({ compression: 'none' })
+    .toBuffer()
+  // Packed in a way that only few programs know.
+  tiff.writeUInt16LE(50_000, tiff.indexOf(Buffer.from('030103000100000001', 'hex')) + 8)
+  await indexFile(library, project, 'packed.tif', tiff)
+  await load(address('packed.tif', 'canvas'))
+  expect((await load(address('packed.tif', 'gallery'))).path).toMatch(/gallery\.webp$/)
+})
+
 it('shows a smaller thumbnail while the folder is away', async () => {
   await indexFile(library, project, 'picture.png', await paint(2000, 1000))
   await load(address('picture.png', 'gallery'))
