@@ -15,6 +15,8 @@ import type { LocalProject } from '../../contracts/spaces/spaceRecords'
 import { indexFile } from '../../tests/indexFile'
 import { openServedLibrary, type ServedLibrary } from '../../tests/servedLibrary'
 import { ensureContentBlobFromSource, getSharedContentStoreRoot } from '../library/contents/contentBlobs'
+import { ensureProjectThumbnail, getThumbnailPath } from '../library/pictures/ensureProjectThumbnail'
+import { resolveEditorImage } from '../library/pictures/resolveEditorImage'
 import { ImageEditService } from './ImageEditService'
 
 let library: ServedLibrary
@@ -313,6 +315,46 @@ it('edits a picture that has the name of another format, in the colours that it 
       expect([name, (await sharp(saved).metadata()).format]).toEqual([name, format])
       await sharp(saved, { failOn: 'warning' }).raw().toBuffer()
       expect(await difference(saved, expected.clone().extract(crop)), name).toBeLessThan(5)
+    }
+  }
+})
+
+it('shows and edits TIFFs of floating heights, or of brightness and differences of colour', async () => {
+  const heights = await paint()
+    .toColourspace('scrgb')
+    .extractChannel(0)
+    .tiff({ compression: 'none' })
+    .toBuffer()
+  const bright = Buffer.from(heights)
+  for (let at = 8; at < 8 + 90 * 60 * 4; at += 4) bright.writeFloatLE(bright.readFloatLE(at) * 255, at)
+  const differences = await paint()
+    .recomb([
+      [0.299, 0.587, 0.114],
+      [-0.169, -0.331, 0.5],
+      [0.5, -0.419, -0.081],
+    ])
+    .linear([1, 1, 1], [0, 128, 128])
+    .tiff({ compression: 'none' })
+    .toBuffer()
+  // Says so, and that each pixel has its own.
+  differences[differences.indexOf(Buffer.from('060103000100000002', 'hex')) + 8] = 6
+  differences.write('120203000200000001000100', differences.indexOf(Buffer.from('5301030003', 'hex')), 'hex')
+  const cases: [name: string, bytes: Buffer, expected: Sharp][] = [
+    ['up to 1.tif', heights, sharp(heights).linear(255, 0)],
+    ['up to 255.tif', bright, sharp(heights).linear(255, 0)],
+    ['differences.tif', differences, paint()],
+  ]
+  const { thumbnailCacheRoot: cache } = library
+  for (const [name, bytes, expected] of cases) {
+    const hash = await indexFile(library, project, name, bytes)
+    const path = join(project.sourceDirectory, name)
+    await ensureProjectThumbnail(path, cache, hash, 'gallery')
+    const stage = await resolveEditorImage(path, 'image/tiff', hash, cache)
+    const shown = [getThumbnailPath(cache, hash, 'gallery'), stage.path].map((shownPath) =>
+      readFileSync(shownPath),
+    )
+    for (const picture of [...shown, await save(name, { adjustments: adjust({ exposure: 1 }) })]) {
+      expect(await difference(picture, expected.clone()), name).toBeLessThan(3)
     }
   }
 })

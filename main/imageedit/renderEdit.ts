@@ -90,7 +90,9 @@ async function isLosslessWebp(path: string): Promise<boolean> {
 
 /** Whether the source's numbers, with their profile, fit into the format: many a file has the name of another one. */
 function canHold(mimeType: EditableMimeType, metadata: PictureMetadata): boolean {
-  const { format, space, depth, hasAlpha, pngColors } = metadata
+  const { format, space, depth, hasAlpha, pngColors, numbers } = metadata
+  // Only grey levels of 32 bits can be written as they are, and only by TIFF.
+  if (numbers && (space !== 'b-w' || mimeType !== 'image/tiff')) return false
   if (mimeType === `image/${format}`) return true
   if (depth === 'uint' || pngColors?.gamma) return false
   if (space === 'cmyk') return !hasAlpha && (mimeType === 'image/jpeg' || mimeType === 'image/tiff')
@@ -166,15 +168,15 @@ function cutOut(edit: PictureEdit, metadata: PictureMetadata): Sharp {
 
 /** Pixels of 16 bits keep them, unless there are so many that they would fill the memory. */
 async function paint(edit: PictureEdit, painting: Painting, metadata: PictureMetadata): Promise<Sharp> {
-  const { input, depth, width, height, hasAlpha } = metadata
-  const isDeep = depth === 'ushort' && width * height <= MOST_DEEP_PIXELS
+  const { input, depth, width, height, hasAlpha, numbers, options } = metadata
+  const isDeep = depth === 'ushort' && !numbers && width * height <= MOST_DEEP_PIXELS
   const { inverse, colorSteps, sharpening, cover } = painting
   const { crop } = edit
   const threads = new BandThreads(crop.width * crop.height)
   try {
     const conversion = isDeep && !keepsNumbers(painting, metadata) ? findConversion(metadata) : null
     const ignoreIcc = keepsNumbers(painting, metadata) || conversion instanceof Uint16Array
-    const picture = openPicture(input, { failOn: 'error', ignoreIcc })
+    const picture = openPicture(input, { failOn: 'error', ignoreIcc, ...options })
     const isReady = ignoreIcc || conversion
     const upright = placeUpright(isReady ? picture : correctColors(picture, metadata), edit, metadata)
     const reading = orDamaged(readPixels(inverse ? upright : upright.extract(crop), isDeep))

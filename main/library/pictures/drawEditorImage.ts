@@ -11,7 +11,11 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
   const metadata = await inspectPicture(sourcePath)
   if (metadata.format === 'svg') throw new Error('A drawing has no pixels to edit')
   // Kept whole in memory to be turned, so the library's own limit on pixels holds here.
-  const picture = openPicture(metadata.input, { failOn: 'error', limitInputPixels: true })
+  const picture = openPicture(metadata.input, {
+    failOn: 'error',
+    limitInputPixels: true,
+    ...metadata.options,
+  })
   await writeFile(pngPath, await turnUpright(correctColors(picture, metadata), metadata).png().toBuffer())
 }
 
