@@ -46,8 +46,8 @@ export async function findHalfWritten(
   const path = join(rootPath, relativePath)
   const storedPath = getContentBlobPath(contentStoreRoot, contentHash)
   const isStored = existsSync(storedPath)
-  // Somebody has needed it. Many files are empty at first, and one of them may have been stored.
-  if (held.isFirst && isStored && held.size > 0) return undefined
+  // Somebody has needed it. But many films begin alike, or empty, and that may have been stored for any of them.
+  if (held.isFirst && isStored && held.size > HEADER_BYTES) return undefined
   const holdsAll =
     isStored && ['video', 'audio'].includes(kind)
       ? await holdsAllButHeader(path, storedPath)
