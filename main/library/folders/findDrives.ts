@@ -4,6 +4,8 @@ import { parse } from 'node:path'
 export interface FolderDrives {
   /** Names the drive that the folder lies on and those mounted below it. Another name means another drive. */
   readonly name: string
+  /** Where the drive is mounted that the folder lies on. */
+  readonly mountPoint: string
   /** Whether the folder is itself where a drive is mounted. */
   readonly isMountPoint: boolean
   /** Whether other machines or programs may change it without a word from the system. */
@@ -17,7 +19,7 @@ const SHARED_KINDS =
 export function findDrives(folder: string, mountTable = readMountTable()): FolderDrives {
   if (mountTable === null) {
     const name = findVolume(folder)
-    return { name, isMountPoint: false, isShared: /^(\\\\|\/Volumes\/)/.test(name) }
+    return { name, mountPoint: name, isMountPoint: false, isShared: /^(\\\\|\/Volumes\/)/.test(name) }
   }
   let above = ''
   let abovePoint = ''
@@ -39,6 +41,7 @@ export function findDrives(folder: string, mountTable = readMountTable()): Folde
   const drives = [above, ...below]
   return {
     name: drives.join('\n'),
+    mountPoint: abovePoint,
     isMountPoint: abovePoint === folder,
     isShared: drives.some((drive) => shared.has(drive)),
   }

@@ -28,7 +28,13 @@ import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
 import { makeDng } from '../../../tests/samples/cameraPictures'
 import { openServedLibrary, type ServedLibrary } from '../../../tests/servedLibrary'
 import { fileTimeText } from '../files/ScannedFile'
+import { readMountTable } from '../folders/findDrives'
 import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
+
+vi.mock('../folders/findDrives', async (load) => {
+  const drives = await load<typeof import('../folders/findDrives')>()
+  return { ...drives, readMountTable: vi.fn(drives.readMountTable) }
+})
 
 let library: ServedLibrary
 let project: LocalProject
@@ -226,6 +232,24 @@ test('a space whose folder goes away meanwhile is not made anew', async () => {
   expect(existsSync(project.sourceDirectory)).toBe(false)
   expect(files.every(({ sourcePath }) => existsSync(sourcePath))).toBe(true)
   await expect(importFiles(files)).rejects.toThrow('空间绑定目录不存在，请重新定位目录')
+})
+
+test('what is written where a disk was mounted a moment ago is not told as done, and does not stay', async () => {
+  const { assetId, secondId } = await importTwoVersions('a.txt', 'first', 'second')
+  unlinkSync(inSpace('a.txt'))
+  const mountTable = `${readMountTable()}\n9999 1 8:17 / ${project.sourceDirectory} rw - ext4 /dev/sdb1 rw`
+  for (const write of [
+    async () => (await importFiles([text('b.txt')])).failures[0]?.message,
+    () => library.imports.applyVersion(assetId, secondId).catch(({ message }) => message),
+  ]) {
+    vi.mocked(readMountTable).mockReturnValue(mountTable)
+    const watcher = watch(project.sourceDirectory, () => {
+      watcher.close()
+      vi.mocked(readMountTable).mockReset()
+    })
+    expect(await write()).toBe('文件或文件夹已不在原来的位置')
+    expect(readdirSync(project.sourceDirectory)).toEqual([])
+  }
 })
 
 test('a taken path is a conflict, which the user settles', async () => {

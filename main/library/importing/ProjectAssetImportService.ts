@@ -18,6 +18,7 @@ import { describeFailure } from '../describeFailure'
 import { inTurn } from '../files/inTurn'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
 import { fileState, isUntouched } from '../files/ScannedFile'
+import { readMountTable } from '../folders/findDrives'
 import { hasErrorCode } from '../hasErrorCode'
 import { keepNames } from '../keepOnDisk'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
@@ -26,6 +27,7 @@ import { Turns } from '../Turns'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { findImportConflicts, PreflightSessions } from './findImportConflicts'
 import {
+  checkMounted,
   type ImportedFile,
   type ImportSpace,
   type ImportStores,
@@ -174,7 +176,8 @@ export class ProjectAssetImportService {
 
   async #openSpace(projectId: string): Promise<ImportSpace> {
     const { sourceDirectory } = this.#projects.requireById(projectId)
-    return { projectId, rootPath: await resolveSpaceFolder(sourceDirectory) }
+    const mountTable = readMountTable()
+    return { projectId, rootPath: await resolveSpaceFolder(sourceDirectory), mountTable }
   }
 
   /** Several at once, but each takes its name after those before it: names follow the order of the drop. */
@@ -271,15 +274,15 @@ function removeCopy(path: string, written: ImportedFile): void {
 
 /** Has the disk keep the names that the files have taken: whoever hears that they are there may empty the card. */
 function keepImported(
-  { rootPath }: ImportSpace,
+  space: ImportSpace,
   results: readonly PromiseSettledResult<ImportedFile>[],
 ): Promise<PromiseSettledResult<ImportedFile>[]> {
   const folders = new Map<string, Promise<void>>()
   return Promise.allSettled(
     results.map(async (result) => {
       if (result.status === 'rejected') throw result.reason
-      const folder = dirname(join(rootPath, result.value.relativePath))
-      const keeping = folders.get(folder) ?? keepNames(folder)
+      const folder = dirname(join(space.rootPath, result.value.relativePath))
+      const keeping = folders.get(folder) ?? keepNames(folder).then(() => checkMounted(space, folder))
       folders.set(folder, keeping)
       await keeping
       return result.value

@@ -22,7 +22,7 @@ import { hasErrorCode } from '../hasErrorCode'
 import { keepNames } from '../keepOnDisk'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
 import type { VersionToApply } from '../versions/versionRecords'
-import type { ImportSpace, ImportStores } from './importSingleFile'
+import { checkMounted, type ImportSpace, type ImportStores } from './importSingleFile'
 import { ensureTargetFolder, resolveInside } from './importTarget'
 import { readDimensions } from './readDimensions'
 
@@ -79,6 +79,7 @@ export async function writeVersionBack(
   const name = basename(sourceRelativePath)
   const extension = pathExtension(name).slice(1)
   try {
+    checkMounted(space, folder)
     return files.writeTogether(() => {
       files.upsertBatch(space.projectId, randomUUID(), [{ ...file, name, extension, createdAt }])
       const accepted = files.updateContentHashes(space.projectId, [{ ...file, contentHash, ...dimensions }])
