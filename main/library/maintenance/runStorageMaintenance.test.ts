@@ -161,8 +161,8 @@ it('clears at once what a killed run left in the folders of users', async () => 
   const left = [project.sourceDirectory, outside].map((folder) =>
     join(folder, `.briskloom-copy-${randomUUID()}.tmp`),
   )
-  for (const path of left) writeAged(path, 'half', 60_000)
-  writeAged(join(library.folder, 'copying-into', 'note'), outside, 60_000)
+  for (const path of left) writeAged(path, 'half', beforeStart())
+  writeAged(join(library.folder, 'copying-into', 'note'), outside, beforeStart())
   await runStorageMaintenance(stores)
   expect(left.map((path) => existsSync(path))).toEqual([true, true])
   await runStorageMaintenance({ ...stores, hasCrashed: true })
@@ -175,7 +175,7 @@ it('gives a file its name back when a power cut has left only its copy', async (
   rmSync(join(project.sourceDirectory, 'cards/photo.txt'))
   for (const text of ['imported', 'half of it']) {
     const name = `.briskloom-import-${randomUUID()}.tmp`
-    writeAged(join(project.sourceDirectory, 'cards', name), text, 60_000)
+    writeAged(join(project.sourceDirectory, 'cards', name), text, beforeStart())
   }
   await runStorageMaintenance({ ...stores, hasCrashed: true })
   expect(readdirSync(join(project.sourceDirectory, 'cards'))).toEqual(['photo.txt'])
@@ -282,6 +282,9 @@ it('removes the contents of a purged space, unless another holds them or they ar
   const isThere = (hash: string) => existsSync(getContentBlobPath(sharedStore, hash))
   expect([shared, own, young].map(isThere)).toEqual([true, false, true])
 })
+
+/** The age of what an earlier run has left, a minute before this one began. */
+const beforeStart = () => performance.now() + 60_000
 
 function writeAged(path: string, text: string, age: number): void {
   mkdirSync(dirname(path), { recursive: true })
