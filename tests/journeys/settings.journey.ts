@@ -25,6 +25,16 @@ async function openSettings(tab?: string): Promise<Page> {
 const readMarks = (page: Page) =>
   page.evaluate(() => [document.documentElement.dataset.theme, document.documentElement.lang])
 
+/** What stands on the page's ground before its styles have loaded. */
+const readPlainText = (page: Page) =>
+  page.evaluate(() => {
+    const sheets = [...document.styleSheets]
+    for (const sheet of sheets) sheet.disabled = true
+    const { color } = getComputedStyle(document.body)
+    for (const sheet of sheets) sheet.disabled = false
+    return color
+  })
+
 const readFocus = (page: Page) =>
   page.evaluate(
     () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
@@ -75,6 +85,7 @@ test('every window follows at once, and the next start remembers', async () => {
   main = await application.getPage()
   settings = await openSettings('image-editor')
   expect(await readMarks(main)).toEqual(['light', 'en'])
+  expect(await readPlainText(main)).toBe('rgb(0, 0, 0)')
   expect(await settings.getByRole('tab', { selected: true }).textContent()).toBe('Editor')
   expect(await settings.getByRole('switch').getAttribute('aria-checked')).toBe('false')
 })
