@@ -3,13 +3,13 @@ import { nameOfKeyPress } from '../contracts/wire/keyNames'
 import { shellChannels } from '../contracts/wire/shellChannels'
 import { listenLast } from './listenLast'
 
-/** Keys that would open, close, print, reload or search as in a browser. `mod` is Ctrl, on macOS Command. */
+/** Keys that would open, close, print, reload, stop or search as in a browser. `mod` is Ctrl, on macOS Command. */
 const browserKeys = [
   ...Array.from('defghjklnoprstuw', (letter) => `mod+${letter}`),
   ...Array.from('abcgijmnoprtw', (letter) => `mod+shift+${letter}`),
   ...['f1', 'f3', 'shift+f3', 'f5', 'ctrl+f5', 'shift+f5', 'f6', 'f7', 'f12'],
   ...['alt+arrowleft', 'alt+arrowright', 'alt+home', 'alt+d', 'alt+e', 'alt+f'],
-  ...['mod+[', 'mod+]', 'mod+alt+i', 'mod+alt+j', 'mod+alt+u', 'mod+shift+delete', 'shift+escape'],
+  ...['mod+[', 'mod+]', 'mod+alt+i', 'mod+alt+j', 'mod+alt+u', 'mod+shift+delete', 'escape', 'shift+escape'],
 ]
 
 /** Stops the browser's own keys and runs the application's menu item of that key, if no view used it. */

@@ -130,6 +130,35 @@ test('Escape does not leave a window empty whose page still loads', async () => 
   })
 })
 
+test('Escape stops nothing that a page loads later', async () => {
+  const session = await main.context().newCDPSession(main)
+  await session.send('Page.enable')
+  // To the engine, a page is loading for as long as the frames that it has begun with.
+  const source = `if (self === top) onload = () => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '/frame' }))
+    fetch('/late').then(() => heard.push('loaded'), () => heard.push('stopped'))
+    addEventListener('keydown', ({ key }) => heard.push(key))
+  }`
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source })
+  const answers: (() => void)[] = []
+  hold = (answer) => {
+    // The page itself comes at once.
+    if (answers.push(answer) === 1) answer()
+  }
+  await main.reload()
+  await waitFor('the frame and the file to be asked for', () => answers.length === 3)
+  await waitFor('the key to be heard', () => {
+    if (readActiveWindowName() === 'Silent main') execFileSync('xdotool', ['key', 'Escape'])
+    return main.evaluate(() => heard.includes('Escape'))
+  })
+  await main.waitForTimeout(500)
+  hold = null
+  for (const answer of answers.slice(1)) answer()
+  await waitFor('the file', () => main.evaluate(() => heard.some((word) => word !== 'Escape')))
+  expect(await main.evaluate(() => heard)).toContain('loaded')
+  await session.detach()
+})
+
 test('a window whose page hangs can be closed all the same', async () => {
   application.process.kill('SIGUSR2')
   await main.evaluate(() => briskLoom.openSettingsWindow())
