@@ -166,6 +166,31 @@ test('the menu of a file stays while others arrive, and closes when the files sc
   await menu.waitFor({ state: 'detached' })
 })
 
+test('a pointer on the very edge of a file finds rest', async () => {
+  // A card that begins in the second half of a pixel seems to hold all of it.
+  const edge = await page.locator('.file-card').evaluateAll((cards) => {
+    const boxes = cards.map((card) => card.getBoundingClientRect())
+    const box = boxes.find(({ left, top }) => left % 1 > 0.5 && top > 100)
+    return box && { x: Math.floor(box.left), y: Math.round(box.top + box.height / 2) }
+  })
+  expect(edge).toBeDefined()
+  const { x, y } = edge as { x: number; y: number }
+  await page.mouse.move(x - 5, y)
+  await page.mouse.move(x, y)
+  const countMoves = () =>
+    page.evaluate(async () => {
+      let count = 0
+      const add = () => {
+        count += 1
+      }
+      document.addEventListener('pointerover', add)
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      document.removeEventListener('pointerover', add)
+      return count
+    })
+  await expect.poll(countMoves).toBe(0)
+})
+
 test('a picture in view stays on the page when another size moves it', async () => {
   const cards = page.locator('.file-card')
   const readHeights = () => cards.evaluateAll((all) => all.map((card) => card.clientHeight))
