@@ -38,7 +38,7 @@ const scroll = async (distance: number) => {
   const motion = await page.evaluateHandle(() => {
     const files = document.querySelector('.file-gallery') as Element
     const end = new Promise((resolve) => {
-      const look = () => files.classList.contains('file-gallery-scrolling') || resolve(null)
+      const look = () => files.classList.contains('file-manager-hover-rests') || resolve(null)
       new MutationObserver(look).observe(files, { attributeFilter: ['class'] })
     })
     return { end }
@@ -164,6 +164,22 @@ test('the menu of a file stays while others arrive, and closes when the files sc
   expect(await menu.count()).toBe(1)
   await scroll(-200)
   await menu.waitFor({ state: 'detached' })
+})
+
+test('a file that passes beneath the pointer does not rise to it, but can be clicked', async () => {
+  const motion = await page.evaluate(() => {
+    const files = document.querySelector('.file-gallery')
+    return Number(setInterval(() => files?.dispatchEvent(new Event('scroll')), 20))
+  })
+  const card = page.locator('.file-card', { hasText: 'capsules.jpg' })
+  await card.hover()
+  await page.waitForTimeout(300)
+  expect(await card.evaluate((card) => getComputedStyle(card).scale)).toBe('none')
+  await card.click()
+  await page.getByRole('dialog').waitFor()
+  await page.evaluate((motion) => clearInterval(motion), motion)
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('a pointer on the very edge of a file finds rest', async () => {

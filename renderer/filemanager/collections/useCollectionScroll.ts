@@ -134,7 +134,8 @@ export function useCollectionScroll(
       settling = setTimeout(setScrolling, SETTLE_DELAY, false)
     }
     const setScrolling = (isScrolling: boolean) => {
-      element.classList.toggle('file-gallery-scrolling', isScrolling)
+      // No file rises to a pointer beneath which it passes, but each can be clicked.
+      element.classList.toggle('file-manager-hover-rests', isScrolling)
       if (fileManagerStore.getState().isScrolling !== isScrolling) fileManagerStore.setState({ isScrolling })
     }
     const follow = () => {

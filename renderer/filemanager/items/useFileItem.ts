@@ -21,8 +21,11 @@ export function useFileItem(element: CanvasImageElement, onOpen: (element: Canva
   const isSelected = useStore(fileManagerStore, (state) => state.selectedElementIds.has(id))
   const isPointedAt = useStore(fileManagerStore, (state) => state.hoveredElementIds.has(id))
   const isFocused = useStore(fileManagerStore, (state) => state.focusedElementId === id)
-  const hoverRests = useStore(fileManagerStore, (state) => state.hoverRests)
   const [isHovered, setHovered] = useState(false)
+  const hoverRests = useStore(
+    fileManagerStore,
+    (state) => isHovered && (state.hoverRests || state.isScrolling),
+  )
   const [hasFocus, setFocus] = useState(false)
   const name = getCanvasAssetName(element)
 
