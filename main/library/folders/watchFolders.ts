@@ -27,7 +27,7 @@ const LONGEST_REST_MS = 3000
  * Programs pause again and again while they write a film or a sound, and each look reads all that there is. After the
  * first one, it is looked at once it rests for the shorter time, or at last after the longer one.
  */
-const RECORDING_REST_MS = 3000
+const RECORDING_REST_MS = 2000
 const LONGEST_RECORDING_MS = 25_000
 
 /** For more, one may as well look everywhere. */
@@ -122,9 +122,7 @@ function startWatch(folder: string): DirectoryWatch | null {
     const since = recording?.since ?? now
     const end = () => {
       recordings.delete(path)
-      if (!recording) return
-      gather(path)
-      endBurstLater(0)
+      if (recording) gather(path)
     }
     const delay = Math.min(RECORDING_REST_MS, since + LONGEST_RECORDING_MS - now)
     recordings.set(path, { since, timer: setTimeout(end, delay) })

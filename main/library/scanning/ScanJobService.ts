@@ -182,7 +182,7 @@ export class ScanJobService {
       )
     } finally {
       this.#looks.delete(worker)
-      this.#removeHalfWritten(recorder)
+      void this.#removeHalfWritten(recorder)
     }
   }
 
@@ -313,7 +313,9 @@ export class ScanJobService {
     await this.#files.keepWrites()
     if (!this.#isRunning(job)) return
 
-    this.#removeHalfWritten(job.recorder)
+    void this.#removeHalfWritten(job.recorder)
+    const { takenPaths } = job.recorder
+    if (takenPaths.length > 0) this.requestReconcile(job.project, job.receiver, takenPaths.map(pathFolder))
     this.#wholeScans.set(id, job.wholeAt)
     const pending = this.#pendingReconciles.get(id)
     this.#pendingReconciles.delete(id)
@@ -323,10 +325,13 @@ export class ScanJobService {
   }
 
   /** At once: a film that is rendered for an hour pauses a thousand times. */
-  #removeHalfWritten({ halfWritten }: ScanRecorder): void {
-    for (const { contentHash, detectedAt } of halfWritten) {
-      // What is left goes with the next maintenance.
-      removeUnusedContent(this.#stores, [contentHash], Date.parse(detectedAt)).catch(() => {})
+  async #removeHalfWritten({ halfWritten }: ScanRecorder): Promise<void> {
+    try {
+      for (const { contentHash, detectedAt } of halfWritten) {
+        await removeUnusedContent(this.#stores, [contentHash], Date.parse(detectedAt))
+      }
+    } catch {
+      // The library has been closed: what is left goes with the next maintenance.
     }
   }
 

@@ -128,18 +128,19 @@ function createObservedVersion(
   now: string,
 ): void {
   const { relativePath: sourceRelativePath, contentHash, note, halfWritten } = file
-  if (file.wasDamaged || halfWritten?.isFirst) {
+  if (file.wasDamaged) {
     recordContent(statements, file, now)
-    // Nobody has seen another content of it, so there is nothing to decide. States of the space that name the earlier one
-    // must not take this one for it.
-    const only = { assetId, versionId: randomUUID(), contentHash, sourceRelativePath, now }
-    if (statements.replaceOnlyVersion.run(only).changes > 0) {
-      statements.setApproved.run(only)
+    // Nobody has seen another content of it, so there is nothing to decide.
+    if (statements.replaceOnlyVersion.run({ assetId, contentHash, sourceRelativePath, now }).changes > 0)
       return
-    }
   }
-  if (halfWritten) statements.removeVersion.run(halfWritten.versionId)
   const known = statements.findNewestWithContent.get(assetId, contentHash)
+  if (halfWritten && !known) {
+    recordContent(statements, file, now)
+    const { versionId } = halfWritten
+    statements.continueVersion.run({ versionId, contentHash, sourceRelativePath, now })
+    return
+  }
   if (known?.state === 'pending') {
     statements.setInReview.run({ assetId, versionId: known.id, now })
     return
