@@ -598,7 +598,7 @@ test('what there is of a film when its program pauses is a version only for some
   /** Some programs say in the beginning how long it is by now. */
   const record = async (take: number, length = 0, name = 'film.mp4') => {
     size += 40_000
-    write(name, Buffer.concat([Buffer.alloc(100, take).fill(length, 90), film.subarray(0, size)]))
+    write(name, Buffer.concat([Buffer.alloc(300, take).fill(length, 180), film.subarray(0, size)]))
     renameSync(inSpace(name), inSpace('film.mp4'))
     await scan()
   }

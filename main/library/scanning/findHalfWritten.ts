@@ -18,7 +18,8 @@ const LARGE_FILE_BYTES = 4 * 1024 * 1024
 
 /** Here films and sounds say how long they are, and some programs keep that true while they record. */
 const HEADER_BYTES = 16 * 1024
-const LENGTH_BYTES = 32
+/** In an MP3 file, a table tells what lies at each hundredth of its length. */
+const LENGTH_BYTES = 160
 
 /**
  * Tells whether what a file held last was only what its program had written when it paused: the file has grown since, and
