@@ -64,6 +64,7 @@ const describeTask = (): ScanTask => ({
   contentStoreRoot: getSharedContentStoreRoot(library.contentStoreBaseRoot),
   reads: 'pictures',
   folderStates: new Map(),
+  writtenOn: new Map(),
 })
 
 const openStates = () => {
@@ -632,6 +633,25 @@ test('what there is of a film when its program pauses is a version only for some
   expect(count()).toEqual([6, 5, 5])
   expect(await openStates().restore(project.id, state.id)).toMatchObject({ unrestoredPaths: [] })
   expect(readFileSync(inSpace('film.mp4'))).toEqual(kept)
+})
+
+test('a film that never rested long enough to be read is still the one that began', async () => {
+  const film = randomBytes(100_000)
+  let time = Date.now() / 1000 - 150
+  const record = (length: number) => {
+    write('film.mp4', film.subarray(0, length))
+    time += 50
+    utimesSync(inSpace('film.mp4'), time, time)
+  }
+  record(1000)
+  await scan()
+  record(2000)
+  truncateSync(inSpace('film.mp4'), 2 ** 40)
+  const writing = setInterval(() => utimesSync(inSpace('film.mp4'), time, time + Math.random()), 20)
+  expect(await scan().finally(() => clearInterval(writing))).toMatchObject({ failedCount: 1 })
+  record(3000)
+  await scan()
+  expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
 })
 
 test('an asset that says something else than its file is brought into line', async () => {

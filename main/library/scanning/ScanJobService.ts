@@ -26,7 +26,7 @@ import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import type { FolderStates } from './folderStates'
 import { type Look, lookAtSpace } from './lookAtSpace'
 import { type FirstRecords, ScanRecorder } from './ScanRecorder'
-import type { PictureAnswer, PictureRequest, ScanTask, ScanWorkerMessage } from './scanMessages'
+import type { PictureAnswer, PictureRequest, ScanTask, ScanWorkerMessage, WrittenOn } from './scanMessages'
 import { advanceSummary, beginSummary } from './scanSummary'
 
 /** Longer work on the main thread would be felt in the windows. */
@@ -71,6 +71,8 @@ export class ScanJobService {
   #spareWorker: ChildProcess | undefined
   /** By the space's folder, as the index was last brought into line with them. */
   readonly #folderStates = new Map<string, FolderStates>()
+  /** By the space's folder. */
+  readonly #writtenOn = new Map<string, WrittenOn>()
   /** When all of a space was looked at last; none once a job for it was cut short. */
   readonly #wholeScans = new Map<string, number>()
   /** By the space's identifier. */
@@ -219,6 +221,7 @@ export class ScanJobService {
       thumbnailCacheRoot: this.#stores.thumbnailCacheRoot,
       contentStoreRoot: this.#contentStoreRoot,
       folderStates,
+      writtenOn: this.#writtenOn.get(sourceDirectory) ?? new Map(),
       reads,
     }
   }
@@ -308,7 +311,7 @@ export class ScanJobService {
   }
 
   async #finish(job: ScanJob, message: ScanWorkerMessage & { type: 'complete' }): Promise<void> {
-    const { id } = job.project
+    const { id, sourceDirectory } = job.project
     await this.#runSteps(job, job.recorder.finish(message))
     await this.#files.keepWrites()
     if (!this.#isRunning(job)) return
@@ -316,6 +319,7 @@ export class ScanJobService {
     void this.#removeHalfWritten(job.recorder)
     const { takenPaths } = job.recorder
     if (takenPaths.length > 0) this.requestReconcile(job.project, job.receiver, takenPaths.map(pathFolder))
+    this.#writtenOn.set(sourceDirectory, message.writtenOn)
     this.#wholeScans.set(id, job.wholeAt)
     const pending = this.#pendingReconciles.get(id)
     this.#pendingReconciles.delete(id)

@@ -20,12 +20,16 @@ export interface IndexedSpace {
   readonly databasePath: string
 }
 
+/** When files changed that other programs have gone on writing, by path, since the index knew what they hold. */
+export type WrittenOn = ReadonlyMap<string, string>
+
 /** What its process hears first. */
 export interface ScanTask extends ScanFolders, IndexedSpace {
   /** Somebody who waits for what files hold needs no pictures. */
   readonly reads: 'pictures' | 'contents'
   /** As they were when the index was last brought into line with them: those that have not changed are left out. */
   readonly folderStates: FolderStates
+  readonly writtenOn: WrittenOn
   /** For somebody who waits for one file: where the index has it. No other is read. */
   readonly soughtPath?: string
 }
@@ -107,5 +111,5 @@ export type ScanWorkerMessage =
     }
   | { readonly type: 'places'; readonly places: readonly FilePlace[] }
   /** `hasStraySources`: whether assets are left from before whose files are gone. */
-  | { readonly type: 'complete'; readonly hasStraySources: boolean }
+  | { readonly type: 'complete'; readonly hasStraySources: boolean; readonly writtenOn: WrittenOn }
   | { readonly type: 'error'; readonly error: string }

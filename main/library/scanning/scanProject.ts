@@ -15,6 +15,7 @@ import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { readStamp } from '../pictures/readStamp'
 import { indexedTrace } from './fileTrace'
+import { followWriting } from './findHalfWritten'
 import { findIndexGaps, type IndexGaps } from './findIndexGaps'
 import { compareFolders } from './folderStates'
 import { followFiles } from './followFiles'
@@ -73,7 +74,8 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
     const unreadFiles = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
     tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
-    emit({ type: 'complete', hasStraySources })
+    const writtenOn = followWriting(task.writtenOn, wantedFiles, knownFiles, unreadFiles)
+    emit({ type: 'complete', hasStraySources, writtenOn })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
   }
