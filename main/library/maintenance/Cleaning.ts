@@ -31,6 +31,14 @@ export class Cleaning {
     this.removedBytes += stats.size
   }
 
+  /** The disk may take seconds to let go of a film. */
+  async removeLargeFile(path: string): Promise<void> {
+    const { size } = lstatSync(path)
+    await rm(path, { force: true })
+    this.removedFiles++
+    this.removedBytes += size
+  }
+
   /** Counts only the bytes. */
   async removeDirectory(path: string): Promise<void> {
     if (!this.shouldContinue()) return

@@ -20,7 +20,7 @@ export async function cleanSharedContentStore(
 ): Promise<void> {
   for await (const path of cleaning.walk(getSharedContentStoreRoot(contentStoreBaseRoot))) {
     const name = basename(path)
-    if (isContentHash(name)) removeUnusedBlob(cleaning, references, path)
+    if (isContentHash(name)) await removeUnusedBlob(cleaning, references, path)
     else if (isTemporaryFile(name) && isAbandoned(path)) cleaning.removeFile(path)
   }
 }
@@ -29,12 +29,12 @@ export async function cleanSharedContentStore(
  * Removes a blob that nobody holds, unless it was written or wanted within the last hour: the record that needs it
  * may be on its way.
  */
-export function removeUnusedBlob(
+export async function removeUnusedBlob(
   cleaning: Cleaning,
   { isHeld }: ContentReferences,
   path: string,
   storedBefore?: number,
-): void {
+): Promise<void> {
   const hash = basename(path)
   if (isHeld(hash) || !isAbandoned(path, storedBefore) || !cleaning.shouldContinue()) return
   // Set aside first: a scan's thread that found the blob has made it young by now, and one that comes later stores
@@ -42,7 +42,7 @@ export function removeUnusedBlob(
   const asidePath = `${path}.tmp`
   renameSync(path, asidePath)
   if (!isAbandoned(asidePath, storedBefore)) renameSync(asidePath, path)
-  else cleaning.removeFile(asidePath)
+  else await cleaning.removeLargeFile(asidePath)
 }
 
 /**

@@ -25,7 +25,7 @@ export async function removeUnusedContent(
     if (references.isHeld(hash)) continue
     try {
       const blobPath = getContentBlobPath(storeRoot, hash)
-      if (existsSync(blobPath)) removeUnusedBlob(new Cleaning(), references, blobPath, storedBefore)
+      if (existsSync(blobPath)) await removeUnusedBlob(new Cleaning(), references, blobPath, storedBefore)
       await rm(getThumbnailFolder(thumbnailCacheRoot, hash), { recursive: true, force: true })
     } catch {
       // The next maintenance tries again.

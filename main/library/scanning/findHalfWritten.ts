@@ -52,7 +52,7 @@ export async function findHalfWritten(
   // Somebody has needed it. But many films begin alike, or empty, and that may have been stored for any of them.
   if (held.isFirst && isStored && held.size > (isFilm ? HEADER_BYTES : 0)) return undefined
   const holdsAll =
-    isStored && isFilm
+    isStored && isFilm && held.size > HEADER_BYTES
       ? await holdsAllButLength(path, storedPath)
       : await beginsWith(path, held.size, contentHash)
   const { versionId, detectedAt, isFirst } = held
