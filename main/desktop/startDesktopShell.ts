@@ -104,6 +104,7 @@ class EngineShell implements DesktopShell {
       pages,
       bridgeFile,
       iconFile,
+      getAppearance: () => this.appearance,
       answerAsset: async (address) => this.assetHandler(address),
       connect: (windowId, socket) => {
         const window = this.windows.get(windowId)

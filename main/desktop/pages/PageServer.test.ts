@@ -21,6 +21,7 @@ const server = new PageServer({
   pages: { folder: join(folder, 'pages') },
   bridgeFile: join(folder, 'bridge.js'),
   iconFile: undefined,
+  getAppearance: () => 'dark',
   answerAsset: async (address) => {
     if (address.includes('slow')) await wait(150)
     const [, name = ''] = /^briskloom-asset:\/\/space\/(letters|vase|wood|secret|gone)\./.exec(address) ?? []

@@ -27,6 +27,7 @@ export interface PageServerOptions {
   readonly pages: PageSource
   readonly bridgeFile: string
   readonly iconFile: string | undefined
+  readonly getAppearance: () => 'dark' | 'light'
   readonly answerAsset: (address: string) => Promise<AssetAnswer>
   /** The page of a window has opened its connection. */
   readonly connect: (windowId: number, socket: WebSocket) => void
@@ -274,7 +275,7 @@ export class PageServer {
 
   private async sendPage(response: ServerResponse, windowId: number): Promise<void> {
     try {
-      const { bridgeFile, iconFile } = this.options
+      const { bridgeFile, iconFile, getAppearance } = this.options
       // Where it is missing, its page will tell.
       const built = stat(bridgeFile).then(
         ({ mtimeMs }) => mtimeMs,
@@ -282,7 +283,7 @@ export class PageServer {
       )
       const [page, version] = await Promise.all([this.readPage('index.html'), built])
       response.writeHead(200, { 'Content-Type': PAGE_MIME_TYPES['.html'], 'Cache-Control': 'no-store' })
-      response.end(addFirstLines(page, `${BRIDGE_PATH}?${version}`, iconFile !== undefined))
+      response.end(addFirstLines(page, `${BRIDGE_PATH}?${version}`, iconFile !== undefined, getAppearance()))
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error)
       this.options.reportLoadFailure(windowId, 500, reason)
@@ -334,8 +335,10 @@ function pageFile(path: string, caching: string): AssetFile {
  * behind the title, since while the script runs, the window would be named after its address; and behind the page's
  * security policy, before which the engine looks for no other files to load meanwhile.
  */
-function addFirstLines(page: string, bridge: string, hasIcon: boolean): string {
+function addFirstLines(page: string, bridge: string, hasIcon: boolean, appearance: string): string {
   const lines = [
+    // Until the page has its styles, the engine paints its ground.
+    `<meta name="color-scheme" content="${appearance}">`,
     `<script src="${bridge}"></script>`,
     `<link rel="icon" href="${hasIcon ? ICON_PATH : 'data:,'}">`,
     '<meta name="google" content="notranslate">',
