@@ -654,6 +654,20 @@ test('a film that never rested long enough to be read is still the one that bega
   expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
 })
 
+test('a film that is copied with its old time is finished then', async () => {
+  const film = randomBytes(3000)
+  const copy = async (length: number, time: Date) => {
+    write('film.mp4', film.subarray(0, length))
+    utimesSync(inSpace('film.mp4'), time, time)
+    await scan()
+    return library.assetAt(project, 'film.mp4').versions.length
+  }
+  expect(await copy(1000, new Date())).toBe(1)
+  expect(await copy(2000, new Date(0))).toBe(1)
+  expect(await copy(3000, new Date(0))).toBe(2)
+  expect(await isStored('film.mp4')).toBe(true)
+})
+
 test('an asset that says something else than its file is brought into line', async () => {
   write('a.txt')
   await scan()

@@ -1,7 +1,6 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { FileState } from '../files/ScannedFile'
 import type { AssetRow, ReferencedSource, SourceState, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
@@ -47,7 +46,7 @@ const isInNoState = `version.detected_at > coalesce((
 /** What a present file held last, as a version that nobody has decided on, restored, noted or followed by another one. */
 export const selectUntouched = `
   SELECT version.id AS versionId, version.detected_at AS detectedAt, version.ordinal = 1 AS isFirst,
-    source.size, source.modified_at AS modifiedAt
+    source.size
   FROM asset_sources source
   JOIN asset_versions version ON version.asset_id = source.asset_id AND version.blob_hash = source.content_hash
   WHERE source.project_id = @projectId AND source.relative_path = @relativePath AND source.state = 'present'
@@ -57,7 +56,8 @@ export const selectUntouched = `
       SELECT 1 FROM asset_versions WHERE asset_id = version.asset_id AND ordinal > version.ordinal)
     AND ${isInNoState}`
 
-export interface UntouchedVersion extends FileState {
+export interface UntouchedVersion {
+  readonly size: number
   readonly versionId: string
   readonly detectedAt: string
   readonly isFirst: 0 | 1
