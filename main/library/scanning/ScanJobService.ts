@@ -317,8 +317,8 @@ export class ScanJobService {
     if (!this.#isRunning(job)) return
 
     void this.#removeHalfWritten(job.recorder)
-    const { takenPaths } = job.recorder
-    if (takenPaths.length > 0) this.requestReconcile(job.project, job.receiver, takenPaths.map(pathFolder))
+    const places = job.recorder.postponedPaths.map(pathFolder)
+    if (places.length > 0) this.requestReconcile(job.project, job.receiver, places)
     this.#writtenOn.set(sourceDirectory, message.writtenOn)
     this.#wholeScans.set(id, job.wholeAt)
     const pending = this.#pendingReconciles.get(id)

@@ -42,7 +42,7 @@ export async function lookAtSpace(
       }
       if (message.type === 'indexComplete') checkFolder()
       for (const _step of recorder.record(message)) await setImmediate()
-      for (const path of recorder.takenPaths) unread.add(path)
+      for (const path of recorder.postponedPaths) unread.add(path)
       if (message.type === 'indexComplete') takenPaths = message.takenPaths
       if (message.type === 'complete') return { takenPaths: takenPaths ?? [], unreadPaths: [...unread] }
     }
