@@ -16,6 +16,7 @@ import { getSharedContentStoreRoot } from '../contents/contentBlobs'
 import { describeFailure } from '../describeFailure'
 import { errorMessage } from '../errorMessage'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import type { HalfWritten } from '../files/ScannedFile'
 import { folderProcesses } from '../folders/FolderProcesses'
 import type { ContentStores } from '../maintenance/cleanThumbnailCache'
 import { removeUnusedContent } from '../maintenance/removeUnusedContent'
@@ -78,6 +79,8 @@ export class ScanJobService {
   /** By the space's identifier. */
   readonly #looks = new Map<ChildProcess, string>()
   readonly #pendingReconciles = new Map<string, ScanRequest>()
+  /** What is stored for them can go once no scan runs. */
+  readonly #halfWritten: HalfWritten[] = []
 
   constructor(files: ProjectFileRepository, assetVersions: AssetVersionRepository, stores: ContentStores) {
     this.#files = files
@@ -316,7 +319,6 @@ export class ScanJobService {
     await this.#files.keepWrites()
     if (!this.#isRunning(job)) return
 
-    void this.#removeHalfWritten(job.recorder)
     const places = job.recorder.postponedPaths.map(pathFolder)
     if (places.length > 0) this.requestReconcile(job.project, job.receiver, places)
     this.#writtenOn.set(sourceDirectory, message.writtenOn)
@@ -324,14 +326,18 @@ export class ScanJobService {
     const pending = this.#pendingReconciles.get(id)
     this.#pendingReconciles.delete(id)
     this.#detach(job)
+    void this.#removeHalfWritten(job.recorder)
     this.#report(job, message)
     if (pending && !pending.receiver.isDestroyed()) this.#startPending(pending)
   }
 
   /** At once: a film that is rendered for an hour pauses a thousand times. */
   async #removeHalfWritten({ halfWritten }: ScanRecorder): Promise<void> {
+    this.#halfWritten.push(...halfWritten)
+    // Others may have found the same contents, and not have recorded them yet.
+    if (this.#jobs.size + this.#looks.size > 0) return
     try {
-      for (const { contentHash, detectedAt } of halfWritten) {
+      for (const { contentHash, detectedAt } of this.#halfWritten.splice(0)) {
         await removeUnusedContent(this.#stores, [contentHash], Date.parse(detectedAt))
       }
     } catch {

@@ -20,8 +20,11 @@ export interface IndexedSpace {
   readonly databasePath: string
 }
 
-/** When files changed that other programs have gone on writing, by path, since the index knew what they hold. */
-export type WrittenOn = ReadonlyMap<string, string>
+/**
+ * Files that other programs were still writing each time they were to be read, by path: when they had changed at the first
+ * of these times, and at the last.
+ */
+export type WrittenOn = ReadonlyMap<string, { readonly first: string; readonly last: string }>
 
 /** What its process hears first. */
 export interface ScanTask extends ScanFolders, IndexedSpace {
