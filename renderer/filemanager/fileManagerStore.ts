@@ -65,7 +65,7 @@ export interface FileManagerState {
   /** Copies of several files are being saved. */
   readonly isSavingSeveral: boolean
 
-  /** After a preview, or once files have moved, no item answers the pointer until that really moves. */
+  /** After a preview, no item answers the pointer until that really moves. */
   readonly hoverRests: boolean
   /** The files move; what can wait does so until they rest. */
   readonly isScrolling: boolean

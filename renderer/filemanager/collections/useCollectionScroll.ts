@@ -136,8 +136,7 @@ export function useCollectionScroll(
     const setScrolling = (isScrolling: boolean) => {
       // No file rises to a pointer beneath which it passes, but each can be clicked.
       element.classList.toggle('file-manager-hover-rests', isScrolling)
-      if (fileManagerStore.getState().isScrolling === isScrolling) return
-      fileManagerStore.setState(isScrolling ? { isScrolling, hoverRests: true } : { isScrolling })
+      if (fileManagerStore.getState().isScrolling !== isScrolling) fileManagerStore.setState({ isScrolling })
     }
     const follow = () => {
       setScrolling(true)

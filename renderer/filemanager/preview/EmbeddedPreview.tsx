@@ -53,7 +53,7 @@ export function EmbeddedPreview({ host, shownEntries, viewport }: EmbeddedPrevie
   )
 }
 
-/** When a preview has closed or files have moved, the one under a pointer that has not stays as plain as the others. */
+/** When a preview has closed, the file under a pointer that has not moved stays as plain as the others. */
 function useHoverRest(isPreviewOpen: boolean): void {
   const hoverRests = useStore(fileManagerStore, (state) => state.hoverRests)
   useEffect(() => {
