@@ -72,8 +72,8 @@ async function open(space = listSpace(files)) {
 
 async function follow(space: CanvasSpace) {
   canvas?.follow(space)
-  // All work of the board on such few files is done by then.
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  // All work of the board on such few files is done after so many turns, however long they take.
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setTimeout(resolve))
 }
 
 const readIds = () =>
