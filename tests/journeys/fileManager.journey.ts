@@ -35,11 +35,13 @@ const countSelected = () => page.locator('.file-card-selected').count()
 /** Turns the wheel, and waits until the files have come to rest. */
 const scroll = async (distance: number) => {
   // Only the page sees it in any case: on a busy machine, they may rest again before a test has looked.
-  const motion = await page.evaluateHandle(() => {
+  const motion = await page.evaluateHandle(async () => {
     const files = document.querySelector('.file-gallery') as Element
+    const isMoving = () => files.classList.contains('file-manager-hover-rests')
+    // The end of an earlier motion isn't the end of this one.
+    while (isMoving()) await new Promise(requestAnimationFrame)
     const end = new Promise((resolve) => {
-      const look = () => files.classList.contains('file-manager-hover-rests') || resolve(null)
-      new MutationObserver(look).observe(files, { attributeFilter: ['class'] })
+      new MutationObserver(() => isMoving() || resolve(null)).observe(files, { attributeFilter: ['class'] })
     })
     return { end }
   })
