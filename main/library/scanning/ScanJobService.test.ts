@@ -316,6 +316,7 @@ async function scanBeside(happen: () => Promise<unknown>) {
   await happen()
   const recorder = new ScanRecorder(project.id, library.files, library.assets)
   for (const message of messages) Array.from(recorder.record(message))
+  return recorder
 }
 
 test('files that an action follows while a scan runs are followed once', async () => {
@@ -623,6 +624,8 @@ test('what there is of a film when its program pauses is a version only for some
   await record(1, 10)
   expect(count()).toEqual([3, 2, 2])
   const state = openStates().create({ projectId: project.id, payload: '{}' })
+  // While it was being written, another one could not keep it.
+  openStates().create({ projectId: project.id, payload: '{}' }, ['film.mp4'])
   const kept = readFileSync(inSpace('film.mp4'))
   await record(1, 10)
   expect(count()).toEqual([4, 3, 3])
@@ -652,6 +655,26 @@ test('a film that never rested long enough to be read is still the one that bega
   record(3000)
   await scan()
   expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
+})
+
+test('a film that another scan has recorded meanwhile waits for no further one', async () => {
+  const film = randomBytes(2000)
+  write('film.mp4', film.subarray(0, 1000))
+  await scan()
+  write('film.mp4', film)
+  expect(await scanBeside(scan)).toMatchObject({ postponedPaths: [] })
+})
+
+test('a sound whose first samples are mended is another version, though it has grown', async () => {
+  const take = randomBytes(20_000)
+  const record = async (sound: Buffer) => {
+    write('take.wav', Buffer.concat([Buffer.from('RIFF....WAVEdata....'), sound]))
+    await scan()
+    return library.assetAt(project, 'take.wav').versions.length
+  }
+  expect(await record(randomBytes(1000))).toBe(1)
+  expect(await record(take)).toBe(2)
+  expect(await record(Buffer.concat([take.fill(0, 500, 600), take]))).toBe(3)
 })
 
 test('a film that is copied with its old time is finished then', async () => {

@@ -245,11 +245,13 @@ export class ScanRecorder {
 
   /**
    * Whether somebody has noted, chosen or kept, since the scan looked, what the file held when its program paused: then the
-   * scan may have stored nothing for its present content.
+   * scan may have stored nothing for its present content. Another scan may also have recorded that content.
    */
-  #isNeeded({ relativePath, halfWritten }: HashedFile): boolean {
+  #isNeeded({ relativePath, contentHash, halfWritten }: HashedFile): boolean {
+    if (!halfWritten) return false
+    const source = this.#assetVersions.getSourceIndex(this.#projectId, relativePath)
     return (
-      halfWritten !== undefined &&
+      source?.sourceContentHash !== contentHash &&
       !this.#assetVersions.isUntouched(this.#projectId, relativePath, halfWritten)
     )
   }

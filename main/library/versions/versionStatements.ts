@@ -38,11 +38,16 @@ export const isLost = `(source.state = 'missing' OR NOT EXISTS (
   SELECT 1 FROM project_files file
   WHERE file.project_id = source.project_id AND file.relative_path = source.relative_path))`
 
-/** Whether no state of the space promises to bring the version back. What is still the newest one is in the last of them. */
-const isInNoState = `NOT coalesce((
-  SELECT instr(state.asset_version_map, version.id)
-  FROM assets asset JOIN project_versions state ON state.project_id = asset.project_id
-  WHERE asset.id = version.asset_id ORDER BY state.ordinal DESC LIMIT 1), 0)`
+/**
+ * Whether no state of the space promises to bring the version back. The last ones can lack its file, and a space can have
+ * hundreds of large ones: those from before the version are left out.
+ */
+const isInNoState = `NOT EXISTS (
+  SELECT 1 FROM assets asset JOIN project_versions state ON state.project_id = asset.project_id
+  WHERE asset.id = version.asset_id AND instr(state.asset_version_map, version.id)
+    AND state.ordinal >= coalesce((
+      SELECT ordinal FROM project_versions
+      WHERE project_id = asset.project_id AND created_at < version.created_at ORDER BY ordinal DESC LIMIT 1), 0))`
 
 /** What a present file held last, as a version that nobody has decided on, restored, noted or followed by another one. */
 export const selectUntouched = `
