@@ -665,6 +665,16 @@ test('a film that another scan has recorded meanwhile waits for no further one',
   expect(await scanBeside(scan)).toMatchObject({ postponedPaths: [] })
 })
 
+test('a film that has come back is kept when it grows', async () => {
+  const first = randomBytes(1000)
+  const film = randomBytes(2000)
+  for (const content of [first, film, first, film, Buffer.concat([film, first])]) {
+    write('film.mp4', content)
+    await scan()
+  }
+  expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(3)
+})
+
 test('a sound whose first samples are mended is another version, though it has grown', async () => {
   const take = randomBytes(20_000)
   const record = async (sound: Buffer) => {

@@ -38,7 +38,7 @@ export async function findHalfWritten(
   if (kind === 'pdf' || (size < LARGE_FILE_BYTES && !isFilm && kind !== 'image')) return undefined
   // Programs can give a file any time once they have written it, but not this one.
   const changedAt = fileTimeText(statSync(path).ctimeMs)
-  const { first, last } = writtenOn.get(diskNumber) ?? { first: changedAt, last: known.modifiedAt }
+  const { first, last } = writtenOn.get(describeFile(file)) ?? { first: changedAt, last: known.modifiedAt }
   if (!isSoonAfter(last, changedAt)) return undefined
   // What is written aside is finished before it gets the file's name.
   if (diskNumber !== known.diskNumber || compareFiles(known, file) === 'other') return undefined
@@ -68,19 +68,25 @@ export function followWriting(
   knownFiles: KnownFiles,
   unreadFiles: ReadonlySet<ScannedFile>,
 ): WrittenOn {
-  const readFiles = new Set(files.map(({ diskNumber }) => diskNumber))
+  const readFiles = new Set(files.map(describeFile))
   const others = [...writtenOn].filter(
-    ([diskNumber, { last }]) => !readFiles.has(diskNumber) && isSoonAfter(last, new Date().toISOString()),
+    ([file, { last }]) => !readFiles.has(file) && isSoonAfter(last, new Date().toISOString()),
   )
   const written = new Map(others)
-  for (const { relativePath, modifiedAt, diskNumber } of unreadFiles) {
-    const { first, last } = writtenOn.get(diskNumber) ?? {
+  for (const file of unreadFiles) {
+    const { relativePath, modifiedAt } = file
+    const { first, last } = writtenOn.get(describeFile(file)) ?? {
       first: modifiedAt,
       last: knownFiles.get(relativePath)?.modifiedAt,
     }
-    if (last && isSoonAfter(last, modifiedAt)) written.set(diskNumber, { first, last: modifiedAt })
+    if (last && isSoonAfter(last, modifiedAt)) written.set(describeFile(file), { first, last: modifiedAt })
   }
   return written
+}
+
+/** Another file may take its path, and one on another disk may have its number. */
+function describeFile({ diskNumber, relativePath }: ScannedFile): string {
+  return `${diskNumber} ${relativePath}`
 }
 
 /** Either way: the clock of a network drive may go wrong. */
@@ -108,6 +114,7 @@ async function holdsAllButLength(path: string, earlierPath: string): Promise<boo
 
 /** In a WAV file, the sound itself follows at once, and any of it may have been mended. */
 function findHeaderEnd(path: string, start: Buffer): number {
-  const soundStart = extname(path).toLowerCase() === '.wav' ? start.indexOf('data') + 8 : HEADER_BYTES
-  return Math.min(soundStart, HEADER_BYTES)
+  if (extname(path).toLowerCase() !== '.wav') return HEADER_BYTES
+  // Texts may stand before it, and hold the same word.
+  return Math.min(start.lastIndexOf('data', HEADER_BYTES) + 8, HEADER_BYTES)
 }

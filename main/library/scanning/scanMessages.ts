@@ -21,10 +21,10 @@ export interface IndexedSpace {
 }
 
 /**
- * Files that other programs were still writing each time they were to be read, by their number on the disk: when they had
- * changed at the first of these times, and at the last.
+ * Files that other programs were still writing each time they were to be read, by their number on the disk and their path:
+ * when they had changed at the first of these times, and at the last.
  */
-export type WrittenOn = ReadonlyMap<string | null, { readonly first: string; readonly last: string }>
+export type WrittenOn = ReadonlyMap<string, { readonly first: string; readonly last: string }>
 
 /** What its process hears first. */
 export interface ScanTask extends ScanFolders, IndexedSpace {
