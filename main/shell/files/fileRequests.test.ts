@@ -146,6 +146,8 @@ test.each([
 ])(
   'a file that has just changed places with another one of equal size and time is still acted on, known %s',
   async (_, prepare) => {
+    // On such a disk, a scan may come first and take one for the other.
+    requests.library.projectDirectoryWatchService.unwatch(projectId)
     const shots = join(requests.folder, 'shots')
     const time = new Date('2026-01-01')
     for (const path of ['left.txt', 'deep/same.txt']) {
