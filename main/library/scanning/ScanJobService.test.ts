@@ -650,6 +650,7 @@ test('a film that never rested long enough to be read is still the one that bega
   await scan()
   record(2000)
   truncateSync(inSpace('film.mp4'), 2 ** 40)
+  utimesSync(inSpace('film.mp4'), time, time)
   const writing = setInterval(() => utimesSync(inSpace('film.mp4'), time, time + Math.random()), 20)
   expect(await scan().finally(() => clearInterval(writing))).toMatchObject({ failedCount: 1 })
   record(3000)
