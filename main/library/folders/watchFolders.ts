@@ -25,8 +25,9 @@ const LONGEST_REST_MS = 3000
 
 /**
  * Programs pause again and again while they write a film or a sound, and each look reads all that there is. After the
- * first one, it is looked at once it rests for the shorter time, or at last after the longer one.
+ * first one, a large one is looked at once it rests for the shorter time, or at last after the longer one.
  */
+const LARGE_FILE_BYTES = 4 * 1024 * 1024
 const RECORDING_REST_MS = 2000
 const LONGEST_RECORDING_MS = 25_000
 
@@ -130,9 +131,10 @@ function startWatch(folder: string): DirectoryWatch | null {
   }
   try {
     return createDirectoryWatch(folder, {
-      onEvent(event, path) {
+      onEvent(event, path, size = 0) {
         if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path))) return
-        const isRecording = event === 'change' && ['video', 'audio'].includes(fileKindOf(path))
+        const isRecording =
+          event === 'change' && size > LARGE_FILE_BYTES && ['video', 'audio'].includes(fileKindOf(path))
         if (!isRecording || !holdBack(path)) gather(path)
       },
       onQuiet() {

@@ -203,6 +203,17 @@ test.concurrent('while files keep arriving, those that are there are told after 
   )
 })
 
+test.concurrent('a short sound that is saved again waits no longer than other files', async () => {
+  const { inSpace, places } = await watchSpace()
+  for (const count of [1, 2]) {
+    await writeFile(inSpace('take.mp3'), `${count}`)
+    await vi.waitFor(() => expect(places).toHaveLength(count), PATIENCE_MS)
+  }
+  await writeFile(inSpace('take.mp3'), 'again')
+  await writeFile(inSpace('old', 'a.png'), 'edited')
+  await vi.waitFor(() => expect(places).toEqual([[''], [''], ['', 'old']]), PATIENCE_MS)
+})
+
 test.concurrent('a folder that took the place of a watched one is watched too', async () => {
   const { inSpace, reports } = await watchSpace()
   // On a busy machine, it may be told in two.

@@ -17,7 +17,8 @@ const WATCHES_TREES = process.platform === 'darwin' || process.platform === 'win
 export type DirectoryWatchEvent = 'add' | 'change' | 'unlink'
 
 export interface DirectoryWatchCallbacks {
-  onEvent(event: DirectoryWatchEvent, path: string): void
+  /** The size is that of a file that is there. */
+  onEvent(event: DirectoryWatchEvent, path: string, size?: number): void
   /** All has been told, and no file is being written. */
   onQuiet(): void
   /** The folder itself may have been moved, away or back, or its disk removed: this watch may hear nothing more. */
@@ -185,7 +186,7 @@ class DirectoryTreeWatch implements DirectoryWatch {
         this.#settleLater(path, event)
       } else {
         this.#folders.get(dirname(path))?.samples.set(extname(path), path)
-        this.#callbacks.onEvent(event, path)
+        this.#callbacks.onEvent(event, path, stats.size)
       }
     }
     this.#lookCount -= 1
