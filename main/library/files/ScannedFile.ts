@@ -1,4 +1,5 @@
 import type { Stats } from 'node:fs'
+import type { EmptyPart } from '../contents/hashProjectFile'
 
 /** By these a file that has changed is told from one that has not. */
 export interface FileState {
@@ -33,6 +34,7 @@ export interface HashedFile extends FileState {
   /** Pixels as shown, only of pictures. */
   readonly width?: number
   readonly height?: number
+  readonly emptyParts?: readonly EmptyPart[]
   readonly halfWritten?: HalfWritten | undefined
 }
 

@@ -6,7 +6,7 @@ import {
   isProjectRasterExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { ensureContentBlob } from '../contents/contentBlobs'
-import { hashProjectFile } from '../contents/hashProjectFile'
+import { readContent } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged, isUntouched, type ScannedFile } from '../files/ScannedFile'
 import { isSystemError } from '../hasErrorCode'
@@ -87,7 +87,7 @@ async function hashChangedFile(
   try {
     const content = isProjectRasterExtension(file.extension)
       ? await indexImageSource(path, folders.thumbnailCacheRoot)
-      : { contentHash: await readHash(folders, file) }
+      : await readFileContent(folders, file)
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     isUnreadable = error instanceof PictureError
@@ -101,8 +101,9 @@ async function hashContent(
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
   try {
-    const contentHash = (known && reuseHash(file, known)?.contentHash) ?? (await readHash(folders, file))
-    return { file: await confirmHash(folders, file, known, { contentHash }), isFailed: false }
+    const contentHash = known && reuseHash(file, known)?.contentHash
+    const content = contentHash ? { contentHash } : await readFileContent(folders, file)
+    return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     // Whoever waits for this one file hears why.
     if (folders.soughtPath !== undefined && isSystemError(error)) throw error
@@ -111,8 +112,8 @@ async function hashContent(
 }
 
 /** A film that is still being written holds up all others no longer than it takes to notice that. */
-function readHash(folders: ScanFolders, file: ScannedFile): Promise<string> {
-  return hashProjectFile(join(folders.rootPath, file.relativePath), () => checkUntouched(folders, file))
+function readFileContent(folders: ScanFolders, file: ScannedFile): ReturnType<typeof readContent> {
+  return readContent(join(folders.rootPath, file.relativePath), () => checkUntouched(folders, file))
 }
 
 function checkUntouched({ rootPath }: ScanFolders, file: ScannedFile): void {
@@ -125,7 +126,7 @@ async function confirmHash(
   folders: ScanTask,
   file: ScannedFile,
   known: FileIndexEntry | undefined,
-  content: Pick<HashedFile, 'contentHash' | 'width' | 'height'>,
+  content: Pick<HashedFile, 'contentHash' | 'emptyParts' | 'width' | 'height'>,
 ): Promise<HashedFile> {
   const { rootPath, contentStoreRoot, soughtPath } = folders
   const { relativePath, size, modifiedAt } = file

@@ -1,4 +1,5 @@
 import type { ScanJobSummary } from '../../../contracts/spaces/scanRecords'
+import type { EmptyPart } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { DiskIdentity, DiskState, FileState, HashedFile, ScannedFile } from '../files/ScannedFile'
 import type { PictureTask } from '../pictures/pictureWorker'
@@ -20,11 +21,18 @@ export interface IndexedSpace {
   readonly databasePath: string
 }
 
-/**
- * Files that other programs were still writing each time they were to be read, by their number on the disk and their path:
- * when they had changed at the first of these times, and at the last.
- */
-export type WrittenOn = ReadonlyMap<string, { readonly first: string; readonly last: string }>
+/** A file that another program is still writing. */
+export interface WrittenFile {
+  /** When it had changed at the first time that it could not be read for that. */
+  readonly first?: string | undefined
+  /** When it had changed at the last look. */
+  readonly last: string
+  /** Of what could be read last. */
+  readonly emptyParts?: readonly EmptyPart[] | undefined
+}
+
+/** By their number on the disk and their path. */
+export type WrittenOn = ReadonlyMap<string, WrittenFile>
 
 /** What its process hears first. */
 export interface ScanTask extends ScanFolders, IndexedSpace {

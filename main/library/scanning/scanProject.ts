@@ -9,7 +9,7 @@ import {
 } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
-import { hashProjectFile } from '../contents/hashProjectFile'
+import { type EmptyPart, hashProjectFile } from '../contents/hashProjectFile'
 import { describeFailure } from '../describeFailure'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
@@ -72,9 +72,9 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     emit({ type: 'indexComplete', ...found, counts: hashCounts })
     const wantedFiles =
       task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
-    const unreadFiles = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
+    const { unreadFiles, emptyParts } = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
     tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
-    const writtenOn = followWriting(task.writtenOn, wantedFiles, knownFiles, unreadFiles)
+    const writtenOn = followWriting(task.writtenOn, wantedFiles, knownFiles, unreadFiles, emptyParts)
     emit({ type: 'complete', hasStraySources, writtenOn })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
@@ -257,7 +257,7 @@ function* inParts<Item>(items: readonly Item[], size: number): Generator<readonl
 
 /**
  * Reports what is finished, nearly in the order of the files. The counts go on from where they are. Answers the files whose
- * content could not be told.
+ * content could not be told, and where others are still empty.
  */
 async function hashFiles(
   task: ScanTask,
@@ -265,8 +265,9 @@ async function hashFiles(
   files: readonly ScannedFile[],
   { thumbnailProcessedCount, failedCount }: HashCounts,
   emit: Emit,
-): Promise<ReadonlySet<ScannedFile>> {
+) {
   const unreadFiles = new Set<ScannedFile>()
+  const emptyParts = new Map<ScannedFile, readonly EmptyPart[]>()
   let failures = 0
   let processedCount = 0
   let reportedCount = 0
@@ -292,6 +293,7 @@ async function hashFiles(
   const take = (listedFile: ScannedFile, { file, isFailed, isUnreadable }: HashResult) => {
     if (file) hashed.push(file)
     else unreadFiles.add(listedFile)
+    if (file?.emptyParts) emptyParts.set(listedFile, file.emptyParts)
     if (isUnreadable) unreadable.push(listedFile)
     if (isFailed) failures += 1
     processedCount += 1
@@ -317,7 +319,7 @@ async function hashFiles(
     ...Array.from({ length: SLOW_FILES_TOGETHER }, () => hashAll(slow)),
   ])
   if (processedCount > reportedCount) report()
-  return unreadFiles
+  return { unreadFiles, emptyParts }
 }
 
 /** "lone" are drawings and camera pictures, each of which takes a process for itself. */
