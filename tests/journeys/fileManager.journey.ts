@@ -155,6 +155,23 @@ test('the focus goes back to the file whose menu was open last, and on from ther
   await expect.poll(readFocusedFile).toBe(await cards.nth(1).getAttribute('aria-label'))
 })
 
+test('a press beside a menu only closes it, and the next one opens a file, however soon', async () => {
+  const cards = page.locator('.file-card')
+  const menu = page.locator('.popover, [role=menu]')
+  const preview = page.locator('.preview-header')
+  for (const open of [() => cards.first().click({ button: 'right' }), () => button('布局').click()]) {
+    await open()
+    await cards.nth(5).click()
+    await menu.waitFor({ state: 'detached' })
+    expect(await preview.count()).toBe(0)
+    await open()
+    await cards.nth(5).dblclick()
+    await preview.waitFor()
+    await page.keyboard.press('Escape')
+    await preview.waitFor({ state: 'detached' })
+  }
+})
+
 test('the menu of a file stays while others arrive, and closes when the files scroll', async () => {
   const menu = page.getByRole('menu')
   await page.mouse.move(700, 500)

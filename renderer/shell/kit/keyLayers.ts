@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo } from 'react'
+import { refuseClosingClicks } from './closingClicks'
 import { findKey, type KeyTable } from './findKey'
 import { isEditable } from './isEditable'
 import { isLateStrike, noteOpened, noteUnasked, refuseLateClicks } from './lateStrikes'
@@ -79,6 +80,7 @@ function listen(): void {
   window.addEventListener('keydown', hearFirst, { capture: true, signal })
   window.addEventListener('keydown', hearLast, { signal })
   refuseLateClicks(signal)
+  refuseClosingClicks(signal, isCovered)
 }
 
 function hearFirst(event: KeyboardEvent): void {
