@@ -31,7 +31,11 @@ export function PalettePadOverlay({ palette, onChange, onCommit, onClose }: Pale
       if (!pad.current?.contains(target as Node)) close.current()
     }
     window.addEventListener('pointerdown', closeOutside, true)
-    return () => window.removeEventListener('pointerdown', closeOutside, true)
+    return () => {
+      window.removeEventListener('pointerdown', closeOutside, true)
+      // An undo takes it away with its preset.
+      close.current()
+    }
   }, [close])
   useKeyLayer(true, { first: { escape: onClose } })
 
