@@ -73,10 +73,17 @@ function PathValue({
   const isCopied = copiedText === fullPath
   return (
     <dd className="preview-path" data-copied={isCopied || undefined}>
-      <ToolButton size="sm" icon={FolderOpen} aria-label={t('在本地文件夹中定位')} onClick={reveal} />
+      <ToolButton
+        size="sm"
+        icon={FolderOpen}
+        title={t('在本地文件夹中定位')}
+        aria-label={t('在本地文件夹中定位')}
+        onClick={reveal}
+      />
       <ToolButton
         size="sm"
         icon={isCopied ? Check : Copy}
+        title={t('复制完整路径')}
         aria-label={t('复制完整路径')}
         onClick={() => copyText(fullPath, t('已复制文件路径'))}
       />
