@@ -6,9 +6,10 @@ const CONTENT_HASH_PATTERN = /^[a-f0-9]{64}$/
 /** About 64 MB, each of which takes a moment. */
 const CHUNKS_PER_CHECK = 256
 
-/** Finished files hardly ever hold as many empty bytes in a row, but for silence. */
-const EMPTY_PART_BYTES = 1 << 16
-const BLOCK_BYTES = 1 << 14
+/** Shorter ones are parts of a finished content. */
+const EMPTY_PART_BYTES = 4096
+/** Some films fill up each of their pictures with empty bytes. */
+const MOST_EMPTY_PARTS = 1000
 
 /** Where a file is still empty, from the first byte to the one after the last. */
 export type EmptyPart = readonly [start: number, end: number]
@@ -30,8 +31,8 @@ export async function readContent(path: string, check?: () => void) {
   }
   for await (const chunk of readChunks(path)) {
     hash.update(chunk)
-    for (let start = 0; start < chunk.length; start += BLOCK_BYTES) {
-      const block = chunk.subarray(start, start + BLOCK_BYTES)
+    for (let start = 0; start < chunk.length; start += EMPTY_PART_BYTES) {
+      const block = chunk.subarray(start, start + EMPTY_PART_BYTES)
       if (block[0] !== 0 || !block.subarray(1).equals(block.subarray(0, -1))) {
         endPart(position + block.findIndex(Boolean))
         filledTo = position + block.findLastIndex(Boolean) + 1
@@ -42,7 +43,8 @@ export async function readContent(path: string, check?: () => void) {
     if (chunkCount % CHUNKS_PER_CHECK === 0) check?.()
   }
   endPart(position)
-  return { contentHash: hash.digest('hex'), ...(emptyParts.length > 0 && { emptyParts }) }
+  const isUnfilled = emptyParts.length > 0 && emptyParts.length <= MOST_EMPTY_PARTS
+  return { contentHash: hash.digest('hex'), ...(isUnfilled && { emptyParts }) }
 }
 
 /** Whether a file begins with an earlier content of this size, whatever fills now what was empty then. */
