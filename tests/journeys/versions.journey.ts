@@ -102,6 +102,7 @@ test('each change by another program waits, shows itself, is compared and applie
   await main.keyboard.press('Enter')
   await main.getByRole('dialog', { name: '比较版本' }).getByAltText('V2 预览').waitFor()
   await main.keyboard.press('Escape')
+  await button('比较 V4 与 V2').waitFor()
 
   await button('编辑 V4 备注').click()
   await main.getByRole('textbox', { name: 'V4 版本备注' }).fill('green, for good')

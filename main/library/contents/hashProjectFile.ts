@@ -11,16 +11,22 @@ const EMPTY_PART_BYTES = 4096
 /** Some films fill up each of their pictures with empty bytes. */
 const MOST_EMPTY_PARTS = 1000
 
-/** Where a file is still empty, from the first byte to the one after the last. */
+/** From its first byte to the one after its last. */
 export type EmptyPart = readonly [start: number, end: number]
+
+export interface FileContent {
+  readonly contentHash: string
+  /** Where the file seems to wait for being filled. */
+  readonly emptyParts?: readonly EmptyPart[]
+}
 
 /** SHA-256 of the file's bytes, as every record writes it. */
 export async function hashProjectFile(path: string): Promise<string> {
   return (await readContent(path)).contentHash
 }
 
-/** Also tells where the file is empty. While it reads a large one, `check` may fail and end that. */
-export async function readContent(path: string, check?: () => void) {
+/** While it reads a large file, `check` may fail and end that. */
+export async function readContent(path: string, check?: () => void): Promise<FileContent> {
   const hash = createHash('sha256')
   const emptyParts: EmptyPart[] = []
   let chunkCount = 0
@@ -34,8 +40,11 @@ export async function readContent(path: string, check?: () => void) {
     for (let start = 0; start < chunk.length; start += EMPTY_PART_BYTES) {
       const block = chunk.subarray(start, start + EMPTY_PART_BYTES)
       if (block[0] !== 0 || !block.subarray(1).equals(block.subarray(0, -1))) {
-        endPart(position + block.findIndex(Boolean))
-        filledTo = position + block.findLastIndex(Boolean) + 1
+        let [first, last] = [0, block.length - 1]
+        while (block[first] === 0) first += 1
+        while (block[last] === 0) last -= 1
+        endPart(position + first)
+        filledTo = position + last + 1
       }
       position += block.length
     }

@@ -722,6 +722,16 @@ test('a film whose room was taken first is one version while it is filled, here 
   expect(await fill(film, 200_000, 210_000)).toEqual([4, true])
 })
 
+test('a remark in a paper is another version, whatever the paper holds', async () => {
+  write('paper.pdf', Buffer.concat([randomBytes(1000), Buffer.alloc(10_000), randomBytes(1000)]))
+  await scan()
+  for (const count of [2, 3]) {
+    appendFileSync(inSpace('paper.pdf'), 'remark')
+    await scan()
+    expect(library.assetAt(project, 'paper.pdf').versions).toHaveLength(count)
+  }
+})
+
 test('a sound whose first samples are mended is another version, though it has grown', async () => {
   const take = randomBytes(20_000)
   const record = async (sound: Buffer) => {

@@ -59,12 +59,15 @@ export async function findHalfWritten(
   const answer = (needsCopy: boolean) => ({ versionId, contentHash, detectedAt, needsCopy })
   // Browsers hold a name with an empty file until they have the whole one. What people write or draw into one is stored.
   if (wasEmpty) return answer(!isFirst || isShort || (isFinished && kind !== 'video'))
-  if (!isSoonAfter(detectedAt, first ?? changedAt)) return undefined
+  const hasGrown = size > held.size
+  if (!isSoonAfter(detectedAt, first ?? changedAt) || (hasGrown && !isWrittenAtOnce)) return undefined
 
   // Some programs take all of a file's room before they fill it. A finished film may hold black pictures, but no end of them.
   const isReserved = emptyParts && (isFirst || (kind === 'video' && emptyParts.at(-1)?.[1] === held.size))
-  if (isReserved && (await beginsWith(path, held.size, contentHash, emptyParts))) return answer(true)
-  if (!isWrittenAtOnce || size <= held.size) return undefined
+  if (isReserved && (await beginsWith(path, held.size, contentHash, emptyParts))) {
+    return answer(!isFirst || !hasGrown)
+  }
+  if (!hasGrown) return undefined
 
   const storedPath = getContentBlobPath(contentStoreRoot, contentHash)
   const isStored = existsSync(storedPath)

@@ -6,7 +6,7 @@ import {
   isProjectRasterExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { ensureContentBlob } from '../contents/contentBlobs'
-import { readContent } from '../contents/hashProjectFile'
+import { type FileContent, readContent } from '../contents/hashProjectFile'
 import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import { type HashedFile, isUnchanged, isUntouched, type ScannedFile } from '../files/ScannedFile'
 import { isSystemError } from '../hasErrorCode'
@@ -112,7 +112,7 @@ async function hashContent(
 }
 
 /** A film that is still being written holds up all others no longer than it takes to notice that. */
-function readFileContent(folders: ScanFolders, file: ScannedFile): ReturnType<typeof readContent> {
+function readFileContent(folders: ScanFolders, file: ScannedFile): Promise<FileContent> {
   return readContent(join(folders.rootPath, file.relativePath), () => checkUntouched(folders, file))
 }
 

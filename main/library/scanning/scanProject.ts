@@ -265,7 +265,10 @@ async function hashFiles(
   files: readonly ScannedFile[],
   { thumbnailProcessedCount, failedCount }: HashCounts,
   emit: Emit,
-) {
+): Promise<{
+  readonly unreadFiles: ReadonlySet<ScannedFile>
+  readonly emptyParts: ReadonlyMap<ScannedFile, readonly EmptyPart[]>
+}> {
   const unreadFiles = new Set<ScannedFile>()
   const emptyParts = new Map<ScannedFile, readonly EmptyPart[]>()
   let failures = 0

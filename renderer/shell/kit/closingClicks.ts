@@ -5,7 +5,7 @@ export function countClosingClicks(): number {
   return closingClicks
 }
 
-/** A press on the page beside an open menu closes that, and works nothing else but the button of another one. */
+/** A press on the page beside an open menu closes that, and works nothing else but the button of another popover. */
 export function refuseClosingClicks(signal: AbortSignal, isMenuOpen: () => boolean): void {
   let isClosing = false
   const notePress = ({ target }: Event) => {
