@@ -2,6 +2,7 @@ import type { KonvaEventObject } from 'konva/lib/Node'
 import type { Bounds } from '../../canvascore/layout/bounds'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { type CanvasViewport, MAX_SCALE, MIN_SCALE } from '../../canvascore/model/canvasExport'
+import { hasClosedMenu } from '../../shell/kit/closingClicks'
 import { readWheelZoom } from '../../shell/kit/readWheelZoom'
 import { createStore } from '../../shell/store/createStore'
 import { getCanvasScaleTarget } from '../camera/getCanvasScaleTarget'
@@ -188,9 +189,9 @@ export function handleStartConnection(
   beginConnector(element)
 }
 
-/** Asked before a click selects or opens: it may only be the end of another gesture. */
+/** Asked before a click selects or opens: it may only be the end of another gesture, or have closed a menu. */
 export function shouldSuppressNodeSelection(): boolean {
-  return hasPanned || performance.now() < suppressedUntil
+  return hasClosedMenu() || hasPanned || performance.now() < suppressedUntil
 }
 
 /** Selects an element alone, or changes with Shift, Ctrl or Command whether it belongs to the selection. */

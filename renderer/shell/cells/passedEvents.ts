@@ -1,4 +1,5 @@
 import { nameOfKeyPress } from '../../../contracts/wire/keyNames'
+import { hasClosedMenu } from '../kit/closingClicks'
 import { isEditable } from '../kit/isEditable'
 import { isCovered } from '../kit/keyLayers'
 
@@ -63,7 +64,7 @@ export function replayEvent(frame: HTMLElement, passed: PassedEvent): void {
     if (!hasFocus || isCovered()) return
     if (passed.type === 'keydown')
       frame.dispatchEvent(new KeyboardEvent(passed.type, { ...common, ...passed }))
-    else if (navigator.userActivation.isActive && leadsOutside(passed.address))
+    else if (!hasClosedMenu() && navigator.userActivation.isActive && leadsOutside(passed.address))
       pressLink(frame, passed.address)
     return
   }

@@ -1,21 +1,29 @@
+const MENUS = '[role=menu]:not([inert]), .popover'
+/** Opens one, and closes it when pressed again. */
+const POPOVER_BUTTON = '[aria-haspopup]:not([aria-haspopup=menu])'
+
+let hasClosed = false
 /** How many of the last clicks in a row have only closed a menu. */
 let closingClicks = 0
+
+/** The last press was beside an open menu: it has closed that, and works nothing else. */
+export function hasClosedMenu(): boolean {
+  return hasClosed
+}
 
 export function countClosingClicks(): number {
   return closingClicks
 }
 
-/** A press on the page beside an open menu closes that, and works nothing else but the button of another popover. */
-export function refuseClosingClicks(signal: AbortSignal, isMenuOpen: () => boolean): void {
-  let isClosing = false
+export function refuseClosingClicks(signal: AbortSignal): void {
   const notePress = ({ target }: Event) => {
-    const isBeside = target instanceof Element && target.closest('#root') !== null
-    isClosing = isBeside && !target.closest('[aria-haspopup=dialog]') && isMenuOpen()
+    const isBeside = target instanceof Element && !target.closest(`${MENUS}, ${POPOVER_BUTTON}`)
+    hasClosed = isBeside && document.querySelector(MENUS) !== null
   }
   const check = (event: MouseEvent) => {
     if (event.detail === 1) closingClicks = 0
     // Keys click as well.
-    if (!isClosing || event.detail === 0) return
+    if (!hasClosed || event.detail === 0) return
     closingClicks = event.detail
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -80,7 +80,7 @@ function listen(): void {
   window.addEventListener('keydown', hearFirst, { capture: true, signal })
   window.addEventListener('keydown', hearLast, { signal })
   refuseLateClicks(signal)
-  refuseClosingClicks(signal, isCovered)
+  refuseClosingClicks(signal)
 }
 
 function hearFirst(event: KeyboardEvent): void {
