@@ -86,10 +86,10 @@ const close = async () => {
 }
 
 test('a picture grows out of its card, and goes back to it with the focus', async () => {
-  // Where the picture sets out from, and where the card's own picture is.
-  const [start, thumbnail] = await card('01 fjord.jpg').evaluate(async (card) => {
-    const round = ({ x, y, width, height }: DOMRect) => [x, y, width, height].map(Math.round)
-    const thumbnail = round((card.querySelector('img') as HTMLElement).getBoundingClientRect())
+  // From where the picture sets out to the card's own picture.
+  const distances = await card('01 fjord.jpg').evaluate(async (card) => {
+    const list = ({ x, y, width, height }: DOMRect) => [x, y, width, height]
+    const thumbnail = list((card.querySelector('img') as HTMLElement).getBoundingClientRect())
     ;(card as HTMLElement).click()
     let frame: Element | null = null
     while (!frame) {
@@ -99,11 +99,11 @@ test('a picture grows out of its card, and goes back to it with the focus', asyn
     const [flight] = frame.getAnimations()
     flight?.pause()
     if (flight) flight.currentTime = 0
-    const start = round(frame.getBoundingClientRect())
+    const start = list(frame.getBoundingClientRect())
     flight?.play()
-    return [start, thumbnail]
+    return start.map((length, side) => Math.abs(length - (thumbnail[side] ?? 0)))
   })
-  expect(start).toEqual(thumbnail)
+  expect(Math.max(...distances)).toBeLessThan(1)
   await picture().waitFor()
   // On a busy machine, it has gone before the next frame is drawn.
   await page.evaluate(async () => {
@@ -420,7 +420,8 @@ test('a file that another program changes, moves or deletes stays in view, and s
   expect(await readView()).toBe(view)
   renameSync(at('12 100% #1.jpg'), at('99 moved.jpg'))
   await expect.poll(readName).toBe('99 moved.jpg')
-  expect(await readFacts()).toContain('14 / 14')
+  // Its place among the others is told once their order is ready.
+  await expect.poll(readFacts).toContain('14 / 14')
   await page.keyboard.press('ArrowLeft')
   await expect.poll(readName).toBe('13 last.jpg')
   rmSync(at('13 last.jpg'))
