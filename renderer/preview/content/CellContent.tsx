@@ -71,7 +71,8 @@ export function CellContent(props: CellContentProps) {
         if (heard && 'view' in heard) shared.hear(heard.view)
         else if (heard) replayEvent(opened.frame, heard.event)
       }
-      opened.onEnd = fail
+      // An earlier file can end their process once this one shows.
+      opened.onEnd = ({ reason }) => (reason === 'lost' ? showAnew.current() : fail())
       cell.current = opened
       showAnew.current = () => void show(opened).catch(fail)
       showAnew.current()
