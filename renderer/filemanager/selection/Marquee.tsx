@@ -46,7 +46,8 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
     select()
   }
   const move = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return
+    // A window that comes to the front by the press also hears where the pointer was, without its button.
+    if (event.pointerId !== press.pointerId || event.buttons === 0) return
     if (!isDrawing) {
       if (Math.hypot(event.clientX - start.x, event.clientY - start.y) < START_DISTANCE) return
       isDrawing = true
