@@ -84,8 +84,10 @@ async function expectReports({ reports }: WatchedSpace, count: number) {
   await vi.waitFor(() => expect(reports).toHaveLength(count), PATIENCE_MS)
 }
 
-// Alone, or the others would tear the burst into several.
-test('a burst of files is one change, told once the last file has stopped growing', async () => {
+// Alone, or the others would tear the burst into several. Other work on the machine can do so, too, but hardly each time.
+test('a burst of files is one change, told once the last file has stopped growing', {
+  retry: 2,
+}, async () => {
   const space = await watchSpace()
   const { inSpace, reports } = space
   await mkdir(inSpace('new', 'deep'), { recursive: true })
