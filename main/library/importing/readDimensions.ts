@@ -1,6 +1,6 @@
 import {
+  isLayeredPicture,
   isProjectCameraImageExtension,
-  isProjectPsdExtension,
   isProjectRasterExtension,
 } from '../../../contracts/assets/fileExtensions'
 import { pathExtension } from '../../../contracts/assets/pathParts'
@@ -19,7 +19,7 @@ export async function readDimensions(
   relativePath: string,
 ): Promise<ImageDimensions | null> {
   if (!isProjectRasterExtension(relativePath)) return null
-  if (isProjectPsdExtension(relativePath)) return readPsdDimensions(contentPath)
+  if (isLayeredPicture(relativePath)) return readPsdDimensions(contentPath)
   for (const read of listReaders(relativePath)) {
     const picture = await read(contentPath, relativePath).catch(() => null)
     if (isSupportedFormat(picture)) return picture && imageDimensions(picture)

@@ -1,6 +1,5 @@
 import { stat, writeFile } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
-import { pathExtension } from '../../../contracts/assets/pathParts'
 import { UserError } from '../../../contracts/language/UserError'
 import { openFile, readWholeFile } from '../openFile'
 import type { ThumbnailSize } from './drawThumbnail'
@@ -14,10 +13,6 @@ const PSD_MAX_PREVIEW_PIXELS = 100_000_000
 const PSD_MAX_PREVIEW_SOURCE_BYTES = 512 * 1024 * 1024
 /** No way of packing them that documents know puts more pixels into a byte. */
 const PSD_MAX_PIXELS_PER_BYTE = 8 * 1032
-
-export function isPsdPath(sourcePath: string, sourceRelativePath = ''): boolean {
-  return pathExtension(sourcePath) === '.psd' || pathExtension(sourceRelativePath) === '.psd'
-}
 
 /** From the document's header alone. */
 export async function readPsdDimensions(sourcePath: string): Promise<ImageDimensions> {

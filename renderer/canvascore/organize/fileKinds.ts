@@ -33,10 +33,6 @@ export function isRasterFile(relativePath: string): boolean {
   return PROJECT_RASTER_EXTENSIONS.has(pathExtension(relativePath))
 }
 
-export function isPsdFile(relativePath: string): boolean {
-  return fileExtension(relativePath) === 'psd'
-}
-
 export function isDrawingFile(relativePath: string): boolean {
   return drawings.has(fileExtension(relativePath))
 }
