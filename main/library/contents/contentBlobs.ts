@@ -145,7 +145,7 @@ async function refreshBlob(blobPath: string): Promise<boolean> {
 }
 
 /** Fails at once where a copy can't end: it would fill the disk for everybody until then, at each try. */
-async function checkRoom(sourcePath: string, copyPath: string, copies: number): Promise<void> {
+export async function checkRoom(sourcePath: string, copyPath: string, copies: number): Promise<void> {
   const [{ size }, { blocks, bavail, bsize }] = await Promise.all([
     stat(sourcePath),
     statfs(dirname(copyPath)),
