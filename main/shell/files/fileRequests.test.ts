@@ -451,8 +451,9 @@ describe('saving copies', () => {
       'bowl.obj': 'mtllib my bowl.mtl\nv 0 0 0\n',
       'my bowl.mtl': 'newmtl a\nmap_Kd -s 1 1 1 MAPS\\Wood Grain.jpg\n',
       'maps/wood grain.jpg': 'wood',
-      'figures/lion.fbx': 'C:\\work\\fur.png\0..\\..\\out.png',
+      'figures/lion.fbx': 'C:\\work\\fur.png\0..\\..\\out.png\0..\\..\\shots\\maps\\tail.tga',
       'maps/fur.png': 'fur',
+      'maps/tail.tga': 'tail',
       'dragon_ske.json': '{}',
       'dragon_tex.json': '{}',
       'dragon_tex.png': 'scales',
@@ -496,6 +497,7 @@ describe('saving copies', () => {
       'dragon_ske/dragon_tex.png',
       'lion/figures/lion.fbx',
       'lion/maps/fur.png',
+      'lion/maps/tail.tga',
       'old.txt',
     ])
   })
