@@ -19,7 +19,7 @@ export const MAX_NATIVE_SOURCE_FILE_BYTES = 4 * 1024 ** 3
 const SUPPORTED_FORMATS: Readonly<Record<string, readonly string[]>> = {
   heif: ['.heif', '.heic', '.hif'],
   gif: ['.gif'],
-  jpeg: ['.jpg'],
+  jpeg: ['.jpg', '.jpeg'],
   png: ['.png'],
   svg: ['.svg'],
   // The image library takes a camera's DNG for the TIFF on which it is built.
