@@ -27,6 +27,7 @@ import { folderProcesses } from '../folders/FolderProcesses'
 import { findDrives, readMountTable } from '../folders/findDrives'
 import { ensureProjectThumbnail } from '../pictures/ensureProjectThumbnail'
 import { ensureContentBlobAndThumbnailFromSource, indexImageSource } from '../pictures/indexImageSource'
+import { refuseCutOff } from '../pictures/photoshopPicture'
 import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { ensureTargetFolder, importTargetPath, resolveInside } from './importTarget'
 import { readDimensions } from './readDimensions'
@@ -128,7 +129,7 @@ async function copyAndRead(
   if (isProjectRasterExtension(wishedPath)) {
     await ensureProjectThumbnail(copyPath, thumbnailCacheRoot, contentHash, 'gallery', {
       sourceRelativePath: wishedPath,
-    }).catch(ignoreIf(isCamera))
+    }).catch(refuseCutOff)
   }
   return { contentHash, ...(await readDimensions(copyPath, wishedPath).catch(() => null)) }
 }
@@ -166,7 +167,7 @@ export async function importNewVersion(
     if (needsOwnThumbnail) {
       await ensureProjectThumbnail(stored.path, thumbnailCacheRoot, stored.contentHash, 'gallery', {
         sourceRelativePath,
-      }).catch(ignoreIf(isCamera))
+      }).catch(refuseCutOff)
     }
     const staged = { size: source.size, contentHash: stored.contentHash, note }
     versions.stageManualVersion(space.projectId, asset.id, staged)
@@ -210,10 +211,4 @@ async function keepModificationTime(path: string, modifiedAt: string): Promise<v
 function areCompatible(first: string, second: string): boolean {
   const isSameType = PROJECT_ASSET_MIME_TYPES[first] === PROJECT_ASSET_MIME_TYPES[second]
   return first === second || (isSameType && extensionsWith('editable').has(first.slice(1)))
-}
-
-function ignoreIf(isIgnored: boolean): (error: unknown) => void {
-  return (error) => {
-    if (!isIgnored) throw error
-  }
 }

@@ -63,7 +63,7 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
     strips: strips.slice(colors * each, (colors + 1) * each),
     profile: undefined,
   }
-  if (isMissing(document, data, color)) throw new UserError('PSD 合成数据不完整')
+  if (isMissing(document, data, color)) throw new UserError('暂无预览')
   // Inks are told by how much of the paper they leave.
   if (colorMode === CMYK) invert(data, color)
   const isClear = opacity.strips.length > 0 && hasTransparency(document, colors)

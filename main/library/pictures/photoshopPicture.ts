@@ -1,6 +1,7 @@
 import { stat, writeFile } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
 import { UserError } from '../../../contracts/language/UserError'
+import { errorMessage } from '../errorMessage'
 import { openFile, readWholeFile } from '../openFile'
 import type { ThumbnailSize } from './drawThumbnail'
 import type { ImageDimensions } from './imageDimensions'
@@ -28,6 +29,14 @@ export async function readPsdDimensions(sourcePath: string): Promise<ImageDimens
     throw new UserError('PSD 图片尺寸无效或超出支持范围')
   }
   return { width, height }
+}
+
+/**
+ * Of the reasons why a picture could not be drawn, lets only a missing end fail: some sound documents nobody can draw.
+ * What a picture process throws arrives as its text alone.
+ */
+export function refuseCutOff(error: unknown): void {
+  if (/^(?:PSD 合成数据不完整|Section exceeds file size)$/.test(errorMessage(error))) throw error
 }
 
 /** Draws the document, scaled to fit inside a square, as WebP; answers its own size. */
