@@ -27,6 +27,9 @@ const SUPPORTED_FORMATS: Readonly<Record<string, readonly string[]>> = {
   webp: ['.webp'],
 }
 
+/** Pages show these by each other's names. */
+const INTERCHANGEABLE: readonly (string | null)[] = ['.jpg', '.jpeg', '.png', '.webp']
+
 export interface ImportMetadata {
   readonly size: number
   /** Null for a file that came as bytes. */
@@ -67,6 +70,9 @@ export function detectSupportedExtension(
   const requested = pathExtension(requestedPath(file))
   if (picture?.format && isSupportedFormat(picture)) {
     const [usual = null, ...others] = SUPPORTED_FORMATS[picture.format] ?? []
+    // In a folder, a model may ask for it by its name.
+    const isNamed = file.relativePath?.includes('/') && INTERCHANGEABLE.includes(usual)
+    if (isNamed && INTERCHANGEABLE.includes(requested)) return requested
     return others.includes(requested) ? requested : usual
   }
   return PROJECT_ASSET_EXTENSIONS.has(requested) ? requested : null
