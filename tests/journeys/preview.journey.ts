@@ -13,6 +13,7 @@ import { type StartedApplication, startApplication } from './startApplication'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-preview-'))
 const photo = new URL('../samples/pictures/fjord.jpg', import.meta.url)
+const poster = new URL('../samples/pictures/poster-freibad.jpg', import.meta.url)
 const at = (name: string) => join(library, name)
 
 let application: StartedApplication
@@ -35,7 +36,8 @@ const files: readonly (readonly [name: string, content: Buffer | string])[] = [
 ]
 
 beforeAll(async () => {
-  for (const name of ['01 fjord.jpg', '12 100% #1.jpg', '13 last.jpg']) copyFileSync(photo, at(name))
+  for (const name of ['01 fjord.jpg', '12 100% #1.jpg']) copyFileSync(photo, at(name))
+  copyFileSync(poster, at('13 last.jpg'))
   for (const [name, content] of files) writeFileSync(at(name), content)
   // Larger than any thumbnail.
   const pixels = { width: 2000, height: 1200, data: new Uint8ClampedArray(2000 * 1200 * 4).fill(200) }
@@ -196,6 +198,21 @@ test('a picture follows the pointer until the button is let go, and the next fil
   await show('12 100% #1.jpg')
   await picture().waitFor()
   expect(await readTurn()).not.toContain('rotate')
+})
+
+test('an upright picture that is turned stays in the middle', async () => {
+  await show('13 last.jpg')
+  await picture().waitFor()
+  await button('顺时针旋转').click()
+  const readDistance = () =>
+    page.locator('.preview-stage').evaluate((stage) => {
+      const [middle, other] = [stage, stage.querySelector('.preview-frame')].map((element) => {
+        const { x = 0, y = 0, width = 0, height = 0 } = element?.getBoundingClientRect() ?? {}
+        return { x: x + width / 2, y: y + height / 2 }
+      })
+      return Math.hypot((other?.x ?? 0) - (middle?.x ?? 0), (other?.y ?? 0) - (middle?.y ?? 0))
+    })
+  await expect.poll(readDistance).toBeLessThan(1)
 })
 
 test('a double click opens the file of its card where the preview puts an arrow, which itself hears every click', async () => {
