@@ -164,6 +164,17 @@ test('the preview steps through the groups as they stand, and the keyboard goes 
   await focused.filter({ hasText: fourth }).waitFor()
 })
 
+test('after a sleep over midnight, today’s files are those of yesterday', async () => {
+  await page.keyboard.press('Home')
+  // The clock has gone on, and timers have not.
+  await page.evaluate((day) => {
+    const construct = (Clock: DateConstructor, [time = Clock.now() + day, ...others]: [number, number]) =>
+      new Clock(time, ...others)
+    globalThis.Date = new Proxy(Date, { construct })
+  }, DAY)
+  await expect.poll(() => page.getByRole('heading', { level: 2 }).first().textContent()).toContain('昨天')
+})
+
 test('the key 3 sets pictures in columns, with or without groups', async () => {
   await page.keyboard.press('3')
   const countWidths = async () =>
