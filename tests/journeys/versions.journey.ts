@@ -129,6 +129,10 @@ test('each change by another program waits, shows itself, is compared and applie
   await button('预览 V2').click()
   for (const name of ['基本信息', '版本']) await main.getByRole('tab', { name }).click()
   await main.getByText('正在预览 V2').waitFor()
+
+  const strip = main.locator('.thumb-strip')
+  for (const name of ['fjord.jpg', 'arches.jpg']) await strip.getByRole('button', { name }).click()
+  await expect.poll(shownBytes).toBe(sample('fjord').length)
   await close()
 })
 
