@@ -188,6 +188,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
         host={host}
         element={element}
         sources={sources}
+        isCurrentContent={sources === own}
         place={isOpen ? menuPlace : null}
         onClose={() => setMenuPlace(null)}
       />

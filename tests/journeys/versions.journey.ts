@@ -130,9 +130,18 @@ test('each change by another program waits, shows itself, is compared and applie
   for (const name of ['基本信息', '版本']) await main.getByRole('tab', { name }).click()
   await main.getByText('正在预览 V2').waitFor()
 
+  // A copy would hold what is in the file.
+  const readCopying = async () => {
+    await button('更多').click()
+    const isPossible = await main.getByRole('menuitem', { name: '另存为…' }).isEnabled()
+    await main.keyboard.press('Escape')
+    return isPossible
+  }
+  expect(await readCopying()).toBe(false)
   const strip = main.locator('.thumb-strip')
   for (const name of ['fjord.jpg', 'arches.jpg']) await strip.getByRole('button', { name }).click()
   await expect.poll(shownBytes).toBe(sample('fjord').length)
+  expect(await readCopying()).toBe(true)
   await close()
 })
 
