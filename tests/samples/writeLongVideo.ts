@@ -6,6 +6,8 @@ export interface LongVideo {
   readonly bytes: number
   /** Of its square pictures, in pixels. */
   readonly side?: number
+  /** Tells neither its length nor the places of its pictures, like one that a browser has recorded. */
+  readonly isRecorded?: boolean
   /** The colour that fills the picture at each second. */
   readonly colorAt: (second: number) => { r: number; g: number; b: number }
 }
@@ -16,7 +18,7 @@ export interface LongVideo {
  */
 export async function writeLongVideo(
   path: string,
-  { seconds, bytes, side = 64, colorAt }: LongVideo,
+  { seconds, bytes, side = 64, isRecorded = false, colorAt }: LongVideo,
 ): Promise<void> {
   const pictures = await Promise.all(
     Array.from({ length: seconds }, (_, second) => encodePicture(side, colorAt(second))),
@@ -32,7 +34,7 @@ export async function writeLongVideo(
     Buffer.concat([
       element(0x1549a966, [
         element(0x2ad7b1, number(1_000_000)),
-        element(0x4489, float(seconds * 1000)),
+        ...(isRecorded ? [] : [element(0x4489, float(seconds * 1000))]),
         element(0x4d80, Buffer.from('tests')),
         element(0x5741, Buffer.from('tests')),
       ]),
@@ -46,7 +48,7 @@ export async function writeLongVideo(
         ]),
       ]),
       element(
-        0x1c53bb6b,
+        isRecorded ? 0xec : 0x1c53bb6b,
         pictures.map((_, second) =>
           element(0xbb, [
             element(0xb3, number(second * 1000)),

@@ -25,11 +25,10 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
       const checkSize = () => refuseHugeFilm(video) && reject(new Error('The film is too large'))
       video.addEventListener('resize', checkSize, { signal: listening.signal })
       listen('loadeddata', () => {
-        const time = Number.isFinite(video.duration) ? Math.min(0.1 * video.duration, 0.25) : 0
-        if (time <= 0) return capture()
         listen('seeked', capture)
         timers.push(setTimeout(capture, SEEK_TIMEOUT_MS))
-        video.currentTime = time
+        // Nothing could be drawn before a seek, also of a film that doesn't know its length.
+        video.currentTime = Math.min(0.1 * video.duration, 0.25)
       })
       timers.push(setTimeout(reject, VIDEO_FRAME_TIMEOUT_MS))
       video.crossOrigin = 'anonymous'
