@@ -443,6 +443,23 @@ test('a film that doesn’t know its length has its picture, and plays', async (
   await drawing.waitFor({ state: 'detached' })
 })
 
+test('a film that another program renames while it plays goes on where it was', async () => {
+  const colorAt = () => ({ r: 20, g: 160, b: 60 })
+  await writeLongVideo(at('14 long.webm'), { seconds: 300, bytes: 100_000_000, colorAt })
+  await card('14 long.webm').waitFor()
+  await show('14 long.webm')
+  await button('播放视频').click()
+  renameSync(at('14 long.webm'), at('14 renamed.webm'))
+  // What it has not read yet lies at another place now.
+  await page.getByRole('slider', { name: '视频进度' }).click()
+  await expect.poll(() => page.locator('video').getAttribute('src')).toContain('renamed')
+  await button('暂停视频').waitFor()
+  await expect.poll(() => page.locator('.media-time').textContent()).toMatch(/^2:\d\d \/ 5:00/)
+  await close()
+  rmSync(at('14 renamed.webm'))
+  await card('14 renamed.webm').waitFor({ state: 'detached' })
+})
+
 test('a file that another program changes, moves or deletes stays in view, and so do its neighbours', async () => {
   await show('12 100% #1.jpg')
   await picture().waitFor()

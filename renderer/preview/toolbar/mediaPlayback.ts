@@ -24,6 +24,11 @@ export function useMediaElement(element: RefObject<HTMLMediaElement | null>): vo
       })
     const events = 'loadedmetadata durationchange timeupdate seeking play pause ended volumechange'.split(' ')
     for (const event of events) shown.addEventListener(event, tell)
+    // A file that was moved while it played goes on where it was.
+    const { currentTime, isMuted, isPlaying } = previewStore.getState()
+    shown.currentTime = currentTime
+    shown.muted = isMuted
+    if (isPlaying) togglePlayback()
     return () => {
       for (const event of events) shown.removeEventListener(event, tell)
       if (media === shown) media = null
