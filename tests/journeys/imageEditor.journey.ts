@@ -84,6 +84,7 @@ const readFocusedName = (page: Page) =>
 
 /** What the crop box shows, without the box. */
 async function photographCrop(editor: Page): Promise<Buffer> {
+  await editor.locator('.crop-stage-settling').waitFor({ state: 'detached' })
   await editor.waitForTimeout(600)
   const clip = await editor.locator('.crop-box').boundingBox()
   if (!clip) throw new Error('There is no crop box.')
@@ -100,7 +101,7 @@ async function photographCrop(editor: Page): Promise<Buffer> {
   })
 }
 
-async function compare(photograph: Buffer, file: string): Promise<number> {
+async function compare(photograph: Buffer, file: string | Buffer): Promise<number> {
   const { data: seen, info } = await sharp(photograph)
     .removeAlpha()
     .raw()
@@ -171,7 +172,11 @@ test('the saved file looks like the stage, and its history brings the first one 
   await editor.locator('.dial-active', { hasText: '+89' }).waitFor()
   await editor.getByRole('button', { name: '对比原图', pressed: false }).waitFor()
   await tab('构图', editor).click()
+  const unmirrored = await photographCrop(editor)
+  // Together, they mirror what is seen from top to bottom.
+  for (const name of ['镜像', '旋转', '旋转']) await button(name, editor).click()
   const photograph = await photographCrop(editor)
+  expect(await compare(photograph, await sharp(unmirrored).flip().toBuffer())).toBeLessThan(2)
 
   const closed = editor.waitForEvent('close')
   await editor.keyboard.press('Control+s')
