@@ -3,6 +3,7 @@ import {
   type CropHandle,
   cropToAspectRatio,
   flipCropHorizontal,
+  isFullCrop,
   resizeFree,
   resizeRatio,
   rotateCropClockwise,
@@ -32,6 +33,13 @@ test('a crop keeps its part of the picture through turns and mirrors', () => {
   expect(flipCropHorizontal(start, canvas)).toEqual(rect(2900, 200, 1000, 500))
   // The fourth turn goes on, and undo comes back the same way.
   expect([continueTurn(270, 0), continueTurn(360, 270)]).toEqual([360, 270])
+})
+
+test.each([
+  [rect(0, 0, 3999, 3000), false],
+  [rect(0.4, 0, 3999.6, 3000), true],
+])('crops as saving does, by whole pixels: %o', (crop, isFull) => {
+  expect(isFullCrop(crop, canvas)).toBe(isFull)
 })
 
 test.each<[CropHandle, number, number, number | null, ReturnType<typeof rect>, ReturnType<typeof rect>]>([
