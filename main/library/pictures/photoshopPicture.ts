@@ -36,7 +36,7 @@ export async function readPsdDimensions(sourcePath: string): Promise<ImageDimens
  * What a picture process throws arrives as its text alone.
  */
 export function refuseCutOff(error: unknown): void {
-  if (/^(?:PSD 合成数据不完整|Section exceeds file size)$/.test(errorMessage(error))) throw error
+  if (/^PSD 合成数据不完整$|exceeds? (?:file size|buffer length)$/.test(errorMessage(error))) throw error
 }
 
 /** Draws the document, scaled to fit inside a square, as WebP; answers its own size. */
