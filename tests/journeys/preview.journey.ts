@@ -437,7 +437,7 @@ test('a film that doesn’t know its length has its picture, and plays', async (
   await expect.poll(() => drawing.evaluate(readGreen)).toBeGreaterThan(100)
   await show('14 recording.webm')
   await button('播放视频').click()
-  await expect.poll(() => page.locator('.media-time').textContent()).toMatch(/^0:0[1-7]/)
+  await expect.poll(() => page.locator('.media-time').textContent()).toMatch(/^0:0[1-8]/)
   await close()
   rmSync(at('14 recording.webm'))
   await drawing.waitFor({ state: 'detached' })

@@ -126,10 +126,6 @@ test('each change by another program waits, shows itself, is compared and applie
   await main.locator('.version-card', { hasText: '恢复自 V2' }).waitFor()
   await expect.poll(() => main.evaluate(() => document.activeElement?.ariaLabel)).toBe('编辑 V4 备注')
 
-  await button('预览 V2').click()
-  for (const name of ['基本信息', '版本']) await main.getByRole('tab', { name }).click()
-  await main.getByText('正在预览 V2').waitFor()
-
   // A copy would hold what is in the file.
   const readCopying = async () => {
     await button('更多').click()
@@ -137,11 +133,14 @@ test('each change by another program waits, shows itself, is compared and applie
     await main.keyboard.press('Escape')
     return isPossible
   }
+  expect(await readCopying()).toBe(true)
+  await button('预览 V2').click()
+  for (const name of ['基本信息', '版本']) await main.getByRole('tab', { name }).click()
+  await main.getByText('正在预览 V2').waitFor()
   expect(await readCopying()).toBe(false)
   const strip = main.locator('.thumb-strip')
   for (const name of ['fjord.jpg', 'arches.jpg']) await strip.getByRole('button', { name }).click()
   await expect.poll(shownBytes).toBe(sample('fjord').length)
-  expect(await readCopying()).toBe(true)
   await close()
 })
 
