@@ -12,7 +12,7 @@ import type { ContentRendererProps } from './ContentRendererProps'
 export function AudioRenderer({ src, name, isShown, onReady, onError }: ContentRendererProps) {
   const audio = useRef<HTMLAudioElement>(null)
   const isPlaying = useStore(previewStore, (state) => state.isPlaying)
-  useMediaElement(audio)
+  useMediaElement(audio, src)
   const Icon = isPlaying ? Pause : Music2
   return (
     <RuntimeFrame visible={isShown}>

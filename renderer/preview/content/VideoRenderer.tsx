@@ -14,7 +14,7 @@ export function VideoRenderer(props: ContentRendererProps) {
   const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const [ratio, setRatio] = useState<number>()
-  useMediaElement(video)
+  useMediaElement(video, src)
   return (
     <>
       <ContentFrame

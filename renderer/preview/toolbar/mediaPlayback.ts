@@ -9,7 +9,7 @@ export function getMedia(): HTMLMediaElement | null {
 }
 
 /** Lets the toolbars and keys reach a film or sound, and tells them of its state. */
-export function useMediaElement(element: RefObject<HTMLMediaElement | null>): void {
+export function useMediaElement(element: RefObject<HTMLMediaElement | null>, src: string): void {
   useLayoutEffect(() => {
     const shown = element.current
     if (!shown) return
@@ -24,11 +24,6 @@ export function useMediaElement(element: RefObject<HTMLMediaElement | null>): vo
       })
     const events = 'loadedmetadata durationchange timeupdate seeking play pause ended volumechange'.split(' ')
     for (const event of events) shown.addEventListener(event, tell)
-    // A file that was moved while it played goes on where it was.
-    const { currentTime, isMuted, isPlaying } = previewStore.getState()
-    shown.currentTime = currentTime
-    shown.muted = isMuted
-    if (isPlaying) togglePlayback()
     return () => {
       for (const event of events) shown.removeEventListener(event, tell)
       if (media === shown) media = null
@@ -38,6 +33,14 @@ export function useMediaElement(element: RefObject<HTMLMediaElement | null>): vo
       shown.load()
     }
   }, [element])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a file that was moved while it played goes on where it was.
+  useLayoutEffect(() => {
+    if (!media) return
+    const { currentTime, isMuted, isPlaying } = previewStore.getState()
+    media.currentTime = currentTime
+    media.muted = isMuted
+    if (isPlaying) togglePlayback()
+  }, [src])
 }
 
 export function togglePlayback(): void {
