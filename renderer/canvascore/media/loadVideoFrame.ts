@@ -6,6 +6,8 @@ import { cacheImage, type Picture } from './pictureCaches'
 const VIDEO_FRAME_TIMEOUT_MS = 4000
 /** Some files never report the end of a seek, though their frame is there. */
 const SEEK_TIMEOUT_MS = 1000
+/** On a busy machine, a frame can come a moment after the end of its seek. */
+const FRAME_DELAY_MS = 200
 /** No film that is played here has larger pictures. The engine holds a dozen of them at once. */
 const MOST_PIXELS = 8192 * 8192
 
@@ -19,7 +21,9 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
   try {
     await new Promise<void>((resolve, reject) => {
       const capture = () => {
-        if (video.readyState >= video.HAVE_CURRENT_DATA && video.videoWidth && video.videoHeight) resolve()
+        if (video.readyState < video.HAVE_CURRENT_DATA || !video.videoWidth || !video.videoHeight) return
+        if (hasFrame(video)) resolve()
+        else timers.push(setTimeout(resolve, FRAME_DELAY_MS))
       }
       listen('error', () => reject(video.error))
       const checkSize = () => refuseHugeFilm(video) && reject(new Error('The film is too large'))
@@ -48,6 +52,13 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
     timers.forEach(clearTimeout)
     releaseMedia(video)
   }
+}
+
+/** False also where a film is transparent. */
+function hasFrame(video: HTMLVideoElement): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+  context?.drawImage(video, 0, 0, 1, 1)
+  return context?.getImageData(0, 0, 1, 1).data[3] !== 0
 }
 
 /**
