@@ -17,6 +17,12 @@ declare global {
 }
 
 const STOP_LIMIT_MILLISECONDS = 60_000
+/**
+ * The page of a cell that has ended can still ask for something, and is refused like a stranger. On a busy machine, cells
+ * end now and then, and others take over their files. No living one gets such an answer.
+ */
+const LAST_REQUEST =
+  /^Access to \w+ at 'http:\/\/cell-.* No 'Access-Control-Allow-Origin' header|^Failed to load resource: net::ERR_FAILED http:\/\/cell-/
 
 export interface ApplicationOptions {
   /** The main process to start; without it, the built application. A TypeScript file runs from source. */
@@ -78,7 +84,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 
   function watchPage(page: Page) {
     page.on('console', (line) => {
-      if (line.type() === 'error') consoleErrors.push(`${line.text()} ${line.location().url}`)
+      const text = `${line.text()} ${line.location().url}`
+      if (line.type() === 'error' && !LAST_REQUEST.test(text)) consoleErrors.push(text)
     })
     page.on('pageerror', (error) => consoleErrors.push(String(error)))
     // Without a listener the test tool would answer the question before closing in the application's place.
