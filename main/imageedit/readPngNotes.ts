@@ -7,7 +7,7 @@ const XMP = 'XML:com.adobe.xmp'
 /** What a PNG has no place for, or once had none, programs write into texts, as digits. */
 const PROFILE = 'Raw profile type '
 export const CAPTIONS = `${PROFILE}iptc`
-type Held = 'exif' | 'xmp' | 'iptc'
+type Held = 'exif' | 'xmp' | 'iptc' | 'pixelSize'
 const HELD: Readonly<Record<string, Held>> = {
   [`${PROFILE}exif`]: 'exif',
   [`${PROFILE}APP1`]: 'exif',
@@ -16,6 +16,8 @@ const HELD: Readonly<Record<string, Held>> = {
   [`${PROFILE}8bim`]: 'iptc',
   [CAPTIONS]: 'iptc',
 }
+/** What has chunks of its own. */
+const HELD_CHUNKS: Readonly<Record<string, Held>> = { eXIf: 'exif', pHYs: 'pixelSize' }
 const COLOR_PROFILES = [`${PROFILE}icc`, `${PROFILE}icm`]
 /** The most that is read of a picture's texts; those of programs that keep their whole work there have a few megabytes. */
 const MAX_BYTES = 32_000_000
@@ -35,7 +37,7 @@ export async function readPngNotes(path: string, isConverted: boolean): Promise<
   const held: Partial<Record<Held, Buffer>> = {}
   let bytesLeft = MAX_BYTES
   for await (const { name, bytes, read } of listChunks(path, 'png')) {
-    if ((!isText(name) && name !== 'eXIf') || bytes > bytesLeft) continue
+    if ((!isText(name) && !HELD_CHUNKS[name]) || bytes > bytesLeft) continue
     const chunk = await read()
     if (chunk.length < bytes) break
     bytesLeft -= bytes
@@ -62,7 +64,7 @@ function readKeyword(chunk: Buffer): string {
 
 /** Null for a text that can't be unpacked. */
 function readNote(name: string, chunk: Buffer) {
-  if (name === 'eXIf') return { keyword: name, held: 'exif', data: chunk.subarray(8, -4) } as const
+  if (HELD_CHUNKS[name]) return { keyword: name, held: HELD_CHUNKS[name], data: chunk.subarray(8, -4) }
   try {
     const keyword = readKeyword(chunk)
     const text = unpackText(name, chunk.subarray(8 + keyword.length + 1, -4))
