@@ -17,6 +17,9 @@ const CMYK = 4
 /** How many colours a pixel has in the modes that the image library can read as they lie in the document. */
 const modeColors: Readonly<Record<number, Planes['colors']>> = { 1: 1, 3: 3, [CMYK]: 4 }
 
+/** Some files are filled up to a multiple of it. */
+const FILLING_BYTES = 4
+
 type Scale = (picture: Sharp) => Sharp
 
 /**
@@ -41,10 +44,9 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   const { width, height, bitsPerChannel: bits = 8, colorMode = 3, rawCompositeData: data } = document
   const colors = modeColors[colorMode]
   if (!data || !colors || (bits !== 8 && bits !== 16)) return null
-  // Some programs write fewer planes than they say.
   const found =
     findStrips(document, data, document.channels ?? colors, colors + 1) ??
-    findStrips(document, data, colors, colors)
+    findColorsAlone(document, data, colors)
   if (!found) throw new UserError('PSD 合成数据不完整')
   const { strips, ...layout } = found
   const each = layout.isPacked ? height : 1
@@ -72,6 +74,13 @@ async function drawPlanes(document: Psd, scale: Scale): Promise<Sharp | null> {
   const picture = scale(correctColors(open(0), await open(0).metadata()).toColourspace('srgb'))
   if (!isClear) return picture
   return cutOut(picture, scale(open(1).toColourspace('b-w')), document.rawCompositeDataInfo?.globalAlpha)
+}
+
+/** Some programs write fewer planes than they say. Where more follows on the colours, the next plane is cut off. */
+function findColorsAlone(document: Psd, data: Uint8Array, colors: number): ReturnType<typeof findStrips> {
+  const found = findStrips(document, data, colors, colors)
+  const [start, length] = found?.strips.at(-1) ?? [0, 0]
+  return data.length - (start + length) < FILLING_BYTES ? found : null
 }
 
 /** Where the rows of the first planes lie, or these themselves; null for data that is cut off. */
