@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode, RefObject } from 'react'
+import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { useStore } from '../../shell/store/createStore'
 import { previewStore } from '../previewStore'
@@ -8,14 +9,16 @@ export interface ContentFrameProps {
   readonly frame: RefObject<HTMLDivElement | null>
   /** Width by height of the content; while it is unknown, the frame takes the whole stage. */
   readonly ratio: number | undefined
+  /** Of a picture that has some. */
+  readonly pixels?: ImageSize | undefined
   readonly className?: string
   readonly children: ReactNode
 }
 
 /** Exactly as large as its content when that is fitted into the stage; moved, enlarged and turned with it. */
-export function ContentFrame({ frame, ratio, className, children }: ContentFrameProps) {
+export function ContentFrame({ frame, ratio, pixels, className, children }: ContentFrameProps) {
   const isSideways = useStore(previewStore, ({ rotation }) => rotation % 180 !== 0)
-  useViewTransform(frame)
+  useViewTransform(frame, pixels)
   return (
     <div
       ref={frame}

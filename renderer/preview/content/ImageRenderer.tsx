@@ -8,9 +8,6 @@ import { ContentFrame } from './ContentFrame'
 import type { ContentRendererProps } from './ContentRendererProps'
 import { getStandIn } from './previewSources'
 
-/** Enlarged this many times, a smoothed icon is a blur, and its pixels are clear. */
-const PIXEL_SCALE = 4
-
 /** A picture. Until it is decoded, its thumbnail stands in its place. */
 export function ImageRenderer(props: ContentRendererProps) {
   const { element, src, fallbackSrc, sharpSrc, name, flight } = props
@@ -18,8 +15,8 @@ export function ImageRenderer(props: ContentRendererProps) {
   const isVectorDrawing = isDrawingFile(getAssetKindSource(element))
   const frame = useRef<HTMLDivElement>(null)
   const place = useRef<HTMLSpanElement>(null)
-  const [ratio, setRatio] = useState(
-    sourceWidth && sourceHeight ? sourceWidth / sourceHeight : flight?.origin.aspectRatio,
+  const [size, setSize] = useState(
+    sourceWidth && sourceHeight ? { width: sourceWidth, height: sourceHeight } : undefined,
   )
   const [standIn, setStandIn] = useState(() => flight?.origin.src ?? loadableAddress(getStandIn(src) ?? ''))
   const latest = useLatest(props)
@@ -30,12 +27,10 @@ export function ImageRenderer(props: ContentRendererProps) {
     const show = (image: HTMLImageElement, address: string) => {
       const { naturalWidth: width, naturalHeight: height } = image
       image.alt = latest.current.name
-      const isEnlarged = (frame.current?.clientWidth ?? 0) >= PIXEL_SCALE * width
-      image.classList.toggle('is-pixelated', isEnlarged && !isVectorDrawing)
       place.current?.replaceChildren(image)
       setStandIn('')
       if (width && height) {
-        setRatio(width / height)
+        setSize({ width, height })
         latest.current.onSize({ width, height }, address)
       }
       latest.current.onReady()
@@ -63,10 +58,14 @@ export function ImageRenderer(props: ContentRendererProps) {
     return () => {
       isWanted = false
     }
-  }, [src, fallbackSrc, sharpSrc, isVectorDrawing, latest, landing])
+  }, [src, fallbackSrc, sharpSrc, latest, landing])
 
   return (
-    <ContentFrame frame={frame} ratio={ratio}>
+    <ContentFrame
+      frame={frame}
+      ratio={size ? size.width / size.height : flight?.origin.aspectRatio}
+      pixels={isVectorDrawing ? undefined : size}
+    >
       {standIn && <img className="preview-picture" src={standIn} alt={name} draggable={false} />}
       <span ref={place} className="preview-picture-place" />
     </ContentFrame>

@@ -8,6 +8,9 @@ export type View = Pick<ContentState, 'zoom' | 'pan'>
 /** How far one can zoom out and in; at 1, the whole content fits the window. */
 const ZOOM_LIMITS: ZoomLimits = { min: 0.2, max: 6 }
 
+/** Enlarged this many times, a smoothed icon is a blur, and its pixels are clear. */
+const PIXEL_SCALE = 4
+
 /** A figure that fits the view has room around it for what it does. */
 export const FIGURE_ZOOM = 0.5
 
@@ -89,16 +92,37 @@ export function rotate(): void {
   previewStore.setState(({ rotation }) => ({ rotation: (rotation + 90) % 360 }))
 }
 
-/** Draws an element as the view says, without a render for each step of the wheel. */
-export function useViewTransform(element: RefObject<HTMLElement | null>): void {
+/**
+ * Draws an element as the view says, without a render for each step of the wheel. A picture shows its pixels clearly
+ * where it is much enlarged, and in its own size. There it is laid out instead of scaled: the engine rounds the sides of
+ * what it scales, so that each pixel would be blurred with the next.
+ */
+export function useViewTransform(element: RefObject<HTMLElement | null>, pixels?: ImageSize): void {
   useLayoutEffect(() => {
-    const draw = ({ pan, zoom, rotation, isMirrored }: ContentState) => {
-      if (!element.current) return
+    const place = element.current?.parentElement
+    if (!element.current || !place) return
+    const { style } = element.current
+    const draw = () => {
+      const { pan, zoom, rotation, isMirrored } = previewStore.getState()
+      const box = { width: place.clientWidth, height: place.clientHeight }
+      const scale = pixels ? zoom / getActualZoom(box, pixels, rotation) : 0
+      const own = Math.abs(scale - 1) < 1e-6 ? pixels : undefined
+      const isClear = scale >= PIXEL_SCALE || (own && Number.isInteger(devicePixelRatio))
+      const [x, y] = own ? [Math.round(pan.x), Math.round(pan.y)] : [pan.x, pan.y]
       const turn = rotation === 0 ? '' : ` rotate(${rotation}deg)`
       const flip = isMirrored ? ' scaleX(-1)' : ''
-      element.current.style.transform = `translate(${pan.x}px, ${pan.y}px) scale(${zoom})${turn}${flip}`
+      style.transform = `translate(${x}px, ${y}px) scale(${own ? 1 : zoom})${turn}${flip}`
+      style.width = own ? `${own.width}px` : ''
+      style.height = own ? `${own.height}px` : ''
+      style.imageRendering = isClear ? 'pixelated' : ''
     }
-    draw(previewStore.getState())
-    return previewStore.subscribe(draw)
-  }, [element])
+    draw()
+    const unsubscribe = previewStore.subscribe(draw)
+    const resizes = new ResizeObserver(draw)
+    resizes.observe(place)
+    return () => {
+      unsubscribe()
+      resizes.disconnect()
+    }
+  }, [element, pixels])
 }
