@@ -143,6 +143,21 @@ test('copies of chosen files are saved in another folder, and not of one that a 
   await page.keyboard.press('Escape')
 })
 
+test.runIf(process.platform === 'linux')(
+  'a copy that could not be made is told until that is read',
+  async () => {
+    await choose('bottles', 'capsules')
+    // Nobody can write there.
+    application.answerDialogs('/proc')
+    await button('另存为').click()
+    const warning = page.getByRole('alert').filter({ hasText: '已另存为 0 个文件，跳过 2 个' })
+    await warning.getByRole('button').click()
+    await warning.waitFor({ state: 'detached' })
+    await takeIn(page)
+    await page.keyboard.press('Escape')
+  },
+)
+
 test('files that can not go to the trash stay, and so does the question until a second try works', async () => {
   await choose('bottles', 'capsules', 'lamp')
   await button('删除').click()
