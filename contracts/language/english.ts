@@ -1077,6 +1077,7 @@ export const english = {
   '{0} 超过 4GB，暂时无法导入': '{0} exceeds 4 GB and cannot be imported',
   '{0} 的源文件无法读取': 'Unable to read the source file for {0}',
   '{0} 超过 100MB，无法通过当前导入方式传输': '{0} exceeds the 100 MB transfer limit for this import method',
+  '图片大小必须在 100MB 以内': 'Image must be 100 MB or smaller',
   生成图片的源文件路径无效: 'Invalid source path for the generated image',
   '生成图片索引失败，请重试': 'Unable to index generated image. Try again',
   生成图片素材不存在: 'Generated image asset not found',
