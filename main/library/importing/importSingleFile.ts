@@ -66,8 +66,8 @@ export function checkMounted({ mountTable }: ImportSpace, path: string): void {
   }
 }
 
-/** Programs write the film that they render or record in pieces, and often have none for seconds. */
-const LONGEST_PAUSE_MS = 5000
+/** Programs write the film that they render or record in pieces, those of WebM every five seconds. */
+const LONGEST_PAUSE_MS = 6000
 const LOOK_INTERVAL_MS = 250
 
 /** A file written into the space's folder but not yet recorded. */
