@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeDocx, makeSound } from '../samples/makeDocuments'
 import { makePdf } from '../samples/makePdf'
+import { writeLongVideo } from '../samples/writeLongVideo'
 import { findGraphics } from './findGraphics'
 import { makePatient } from './patience'
 import { type StartedApplication, startApplication } from './startApplication'
@@ -116,9 +117,17 @@ test('a sound whose length a busy machine tells late has it on its card all the 
     }
   })
   const readWords = () => page.evaluate(() => (globalThis as unknown as { words: string[] }).words)
-  // The first question stays without an answer.
-  await page.route(/media=audio/, () => {}, { times: 1 })
+  // The first question stays without an answer, and the next one fails.
+  await page.route(/late/, (route) => route.abort(), { times: 1 })
+  await page.route(/late/, () => {}, { times: 1 })
   writeFileSync(join(library, 'late.wav'), makeSound(62))
   await expect.poll(readWords).toContain('时长未知')
   await expect.poll(readWords).toContain('1:02')
+})
+
+test('a film on a disk that has to wake up has its picture later', async () => {
+  await page.route(/asleep/, (route) => route.abort(), { times: 1 })
+  const colorAt = () => ({ r: 200, g: 40, b: 40 })
+  await writeLongVideo(join(library, 'asleep.webm'), { seconds: 2, bytes: 20_000, colorAt })
+  await drawing('asleep.webm').waitFor()
 })

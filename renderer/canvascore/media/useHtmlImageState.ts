@@ -1,5 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
+import { askLater } from './askLater'
 import { loadCanvasImage, retainImageLoad } from './loadCanvasImage'
+import { isVideoSource } from './mediaSources'
 import { getCachedImage, getCachedImagePlaceholder, holdPicture, type Picture } from './pictureCaches'
 
 export interface HtmlImageState {
@@ -13,14 +15,10 @@ export interface HtmlImageState {
 
 const idle: HtmlImageState = { image: undefined, status: 'idle', fromCache: false, isPlaceholder: false }
 
-/**
- * The picture of a source, or a video's first frame, kept current for a component. Nothing is loaded from the
- * fallback source: another one only asks again for a picture that could not be loaded.
- */
-export function useHtmlImageState(source: string | undefined, fallbackSource?: string): HtmlImageState {
+/** The picture of a source, or a video's first frame, kept current for a component. */
+export function useHtmlImageState(source: string | undefined): HtmlImageState {
   const [state, setState] = useState(() => (source ? (readCached(source) ?? idle) : idle))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another fallback source asks once more.
   useEffect(() => {
     if (!source) {
       setState(idle)
@@ -38,20 +36,30 @@ export function useHtmlImageState(source: string | undefined, fallbackSource?: s
         : (cached ?? { ...idle, status: 'loading' }),
     )
     let isWanted = true
-    const release = retainImageLoad(source)
+    let release = () => {}
+    let nextTry: ReturnType<typeof setTimeout> | undefined
+    const begin = performance.now()
     const settle = (next: HtmlImageState) => {
       if (isWanted) setState(next)
       release()
     }
-    loadCanvasImage(source, 'urgent').then(
-      (image) => settle({ image, status: 'loaded', fromCache: false, isPlaceholder: false }),
-      () => settle({ ...idle, status: 'error' }),
-    )
+    const ask = () => {
+      release = retainImageLoad(source)
+      loadCanvasImage(source, 'urgent').then(
+        (image) => settle({ image, status: 'loaded', fromCache: false, isPlaceholder: false }),
+        () => {
+          settle({ ...idle, status: 'error' })
+          if (isWanted && isVideoSource(source)) nextTry = askLater(ask, begin)
+        },
+      )
+    }
+    ask()
     return () => {
       isWanted = false
+      clearTimeout(nextTry)
       release()
     }
-  }, [source, fallbackSource])
+  }, [source])
 
   // What is on the screen keeps its pixels, also when the cache has dropped it.
   const { image } = state
@@ -60,8 +68,8 @@ export function useHtmlImageState(source: string | undefined, fallbackSource?: s
   return state
 }
 
-export function useHtmlImage(source: string | undefined, fallbackSource?: string): Picture | undefined {
-  return useHtmlImageState(source, fallbackSource).image
+export function useHtmlImage(source: string | undefined): Picture | undefined {
+  return useHtmlImageState(source).image
 }
 
 function readCached(source: string): HtmlImageState | undefined {

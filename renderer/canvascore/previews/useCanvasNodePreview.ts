@@ -3,6 +3,7 @@ import { readAssetAddress } from '../../../contracts/assets/assetAddress'
 import { namesCompanions } from '../../../contracts/assets/companions'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { createStore, useStore } from '../../shell/store/createStore'
+import { askLater } from '../media/askLater'
 import type { Picture } from '../media/pictureCaches'
 import type { CanvasImageElement } from '../model/canvasElement'
 import { getAssetKindSource } from '../organize/fileKinds'
@@ -45,8 +46,7 @@ export function useCanvasNodePreview(element: CanvasImageElement, enabled: boole
     const show = (picture: Picture | null) => {
       if (!isWanted) return
       setDrawn({ elementId: element.id, key, picture })
-      // After as long again, so that a file that never tells is asked ever more seldom.
-      if (isUnfinished(picture)) nextTry = setTimeout(ask, performance.now() - begin)
+      if (isUnfinished(picture)) nextTry = askLater(ask, begin)
     }
     const ask = () => {
       const request = requestPreview(key, (signal) => drawNodePreview(kind, element, source, signal))
