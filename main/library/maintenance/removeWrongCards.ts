@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { THUMBNAIL_SIZES, type ThumbnailVariant } from '../../../contracts/assets/assetAddress'
 import { PROJECT_ASSET_MIME_TYPES } from '../../../contracts/assets/fileExtensions'
 import { getSharedContentStoreRoot } from '../contents/contentBlobs'
-import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
+import { ensureProjectThumbnail, getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import { inPictureProcess } from '../pictures/inPictureProcess'
 import { getEditorImagePath } from '../pictures/resolveEditorImage'
 import { MAX_ICON_SIDE } from '../pictures/writeWebp'
@@ -23,7 +23,7 @@ const FILES_AT_ONCE = 4
 type Content = [hash: string, mimeType: string, longerSide: number | null]
 
 /**
- * Removes the cards that earlier builds drew in wrong colours: whoever needs one has it drawn again. Only icons are looked
+ * Removes the cards that earlier builds drew in wrong colours, and draws those of the gallery again. Only icons are looked
  * at where an earlier run has put right the others.
  */
 export async function removeWrongCards(
@@ -49,14 +49,18 @@ export async function removeWrongCards(
     ]
     const isDrawn = (await Promise.all(drawn.map(readTime))).some((time) => time < drawnBefore)
     if (!isDrawn || !cleaning.shouldContinue()) return
-    const path = await findContent(references, storeRoot, hash)
+    const content = await findContent(references, storeRoot, hash)
     // What can't be read again keeps its card.
     const isWrong =
-      path &&
+      content &&
       ((side !== null && side <= MAX_ICON_SIDE) ||
         (mimeType === PHOTOSHOP && !onlyIcons) ||
-        (await inPictureProcess('hasCorrectedColors', path).catch(() => false)))
-    if (isWrong) for (const card of drawn) cleaning.removeFile(card)
+        (await inPictureProcess('hasCorrectedColors', content.path).catch(() => false)))
+    if (!isWrong) return
+    for (const card of drawn) cleaning.removeFile(card)
+    // Its drive may be unplugged before anybody looks at it. Documents take long, and wait for that.
+    if (mimeType === PHOTOSHOP || !cleaning.shouldContinue()) return
+    await ensureProjectThumbnail(content.path, thumbnailCacheRoot, hash, 'gallery', content).catch(() => {})
   }
   for (let start = 0; start < contents.length && cleaning.shouldContinue(); start += FILES_AT_ONCE) {
     await Promise.all(contents.slice(start, start + FILES_AT_ONCE).map(check))

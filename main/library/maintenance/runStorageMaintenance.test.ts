@@ -121,9 +121,11 @@ it('has the cards drawn again that earlier builds drew in wrong colours, and no 
   const listCards = async () => {
     for (const card of cards) writeAged(card, 'drawn', DAY)
     await runStorageMaintenance(stores)
-    return cards.map((card) => existsSync(card))
+    return cards.map((card) => existsSync(card) && readFileSync(card, 'utf8') === 'drawn')
   }
   expect(await listCards()).toEqual(cases.map(([, , stays]) => stays))
+  // Nobody has asked for one yet.
+  expect(cards.map((card) => existsSync(card))).toEqual(cases.map(([name]) => name !== 'document.psd'))
   expect(await listCards()).toEqual(cases.map(() => true))
   // Of an icon's earlier version, the index knows no size.
   library.database.exec(`UPDATE project_files SET width = 300, height = 300 WHERE name NOT LIKE 'icon%'`)
