@@ -105,9 +105,11 @@ export function useViewTransform(element: RefObject<HTMLElement | null>, pixels?
     const draw = () => {
       const { pan, zoom, rotation, isMirrored } = previewStore.getState()
       const box = { width: place.clientWidth, height: place.clientHeight }
-      const scale = pixels ? zoom / getActualZoom(box, pixels, rotation) : 0
-      const own = Math.abs(scale - 1) < 1e-6 ? pixels : undefined
-      const isClear = scale >= PIXEL_SCALE || (own && Number.isInteger(devicePixelRatio))
+      const actualZoom = pixels ? getActualZoom(box, pixels, rotation) : Number.POSITIVE_INFINITY
+      const own = Math.abs(zoom / actualZoom - 1) < 1e-6 ? pixels : undefined
+      // An icon that opens clear stays so, also where one zooms out.
+      const isEnlarged = Math.max(zoom, 1) / actualZoom >= PIXEL_SCALE
+      const isClear = isEnlarged || (own && Number.isInteger(devicePixelRatio))
       const [x, y] = own ? [Math.round(pan.x), Math.round(pan.y)] : [pan.x, pan.y]
       const turn = rotation === 0 ? '' : ` rotate(${rotation}deg)`
       const flip = isMirrored ? ' scaleX(-1)' : ''
