@@ -21,7 +21,7 @@ const build = async () => {
   return 0
 }
 
-/** Every check, in order: the quick ones first. */
+/** Every check, in order: the quick ones first. What fails is the last that is printed. */
 const everything: Record<string, () => Promise<number>> = {
   lint: () => runCommand(process.execPath, ['--import', 'tsx', 'scripts/lint.ts']),
   build,
@@ -55,9 +55,9 @@ let status = 0
 for (const [name, run] of Object.entries(values.length > 0 ? named : everything)) {
   console.log(`\n— ${name}`)
   const start = performance.now()
-  const stageStatus = await run()
-  times.push(`${name} ${((performance.now() - start) / 1000).toFixed(1)} s${stageStatus ? ' (failed)' : ''}`)
-  status ||= stageStatus
+  status = await run()
+  times.push(`${name} ${((performance.now() - start) / 1000).toFixed(1)} s${status ? ' (failed)' : ''}`)
+  if (status) break
 }
 console.log(`\n${times.join(' · ')}`)
 process.exit(status)
