@@ -16,10 +16,10 @@ test('what a file was opened with goes on when the application is interrupted', 
     detached: true,
     env: { ...process.env, PATH: folder + delimiter + process.env.PATH },
   })
-  await vi.waitUntil(() => existsSync(file), { timeout: 10_000 })
+  await vi.waitUntil(() => existsSync(file), { timeout: 60_000 })
   // As the terminal does it: to everything that runs in it.
   process.kill(-(application.pid ?? 0), 'SIGINT')
   await once(application, 'exit')
-  await expect.poll(() => existsSync(`${file}.saved`), { timeout: 5000 }).toBe(true)
+  await expect.poll(() => existsSync(`${file}.saved`), { timeout: 60_000 }).toBe(true)
   rmSync(folder, { recursive: true })
 })

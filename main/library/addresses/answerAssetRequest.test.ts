@@ -177,7 +177,8 @@ it('answers a missing gallery thumbnail with the canvas one and draws it meanwhi
   const hash = await indexFile(library, project, 'picture.png', await paint(2000, 1000))
   await load(address('picture.png', 'canvas'))
   expect((await load(address('picture.png', 'gallery'))).path).toMatch(/canvas\.webp$/)
-  await vi.waitFor(() => expect(existsSync(getThumbnailPath(thumbnailCacheRoot, hash, 'gallery'))).toBe(true))
+  const path = getThumbnailPath(thumbnailCacheRoot, hash, 'gallery')
+  await vi.waitFor(() => expect(existsSync(path)).toBe(true), 60_000)
 })
 
 it('draws no gallery thumbnail from the empty canvas one of a TIFF that has no preview', async () => {

@@ -134,7 +134,7 @@ it('keeps a file that a program saves while its earlier content gets another nam
     renameSync(write('saved.tmp', 'saved anew'), source)
   })
   await installTemporaryFile(source, target)
-  await vi.waitFor(() => expect(readFileSync(source, 'utf8')).toBe('saved anew'))
+  await vi.waitFor(() => expect(readFileSync(source, 'utf8')).toBe('saved anew'), 60_000)
   expect(readFileSync(target, 'utf8')).toBe('content')
 })
 

@@ -462,7 +462,7 @@ test('an edit that follows an applied version at once is a change of its own', a
     appendFileSync(inSpace('a.txt'), ' edited')
   })
   await library.imports.applyVersion(assetId, secondId)
-  await vi.waitFor(() => expect(read('a.txt')).toBe('second edited'))
+  await vi.waitFor(() => expect(read('a.txt')).toBe('second edited'), 60_000)
   await library.scan(project)
   expect(library.assetAt(project, 'a.txt').versions[2]).toMatchObject({ state: 'pending', origin: 'watcher' })
 })

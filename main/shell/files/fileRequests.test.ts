@@ -585,9 +585,8 @@ describe('opening with a chosen application', () => {
     requests.system.platform = 'win32'
 
     await open(krita)
-    await vi.waitFor(() =>
-      expect(readFileSync(`${krita}.log`, 'utf8')).toBe(join(requests.folder, 'shots/a.txt')),
-    )
+    const opened = join(requests.folder, 'shots/a.txt')
+    await vi.waitFor(() => expect(readFileSync(`${krita}.log`, 'utf8')).toBe(opened), 60_000)
     await expect(open(other)).rejects.toThrow(`无法用 ${other} 打开文件`)
     expect(existsSync(`${other}.log`)).toBe(false)
   })

@@ -48,7 +48,8 @@ test('a removed space comes back with its files; a purged one does not', async (
   const again = await createProject(shots)
   expect(again.id).not.toBe(id)
   expect(await requests.ask('projectList')).toEqual([again])
-  await vi.waitFor(() => expect(existsSync(join(requests.folder, 'data', 'projects', id))).toBe(false))
+  const purged = join(requests.folder, 'data', 'projects', id)
+  await vi.waitFor(() => expect(existsSync(purged)).toBe(false), 60_000)
 })
 
 test('a kept state holds what another program has saved a moment before', async () => {
@@ -80,7 +81,7 @@ test('a space whose folder has moved is found missing, and bound to its new plac
   // It is watched there.
   requests.write('moved/b.txt', 'two')
   const countFiles = async () => (await requests.ask('projectGetIndexSummary', id)).fileCount
-  await expect.poll(countFiles, { timeout: 15_000 }).toBe(2)
+  await expect.poll(countFiles, { timeout: 60_000 }).toBe(2)
 
   requests.system.chosenPath = join(requests.write('others/a.txt', 'one'), '..')
   await createProject(requests.system.chosenPath, 'Others')

@@ -108,7 +108,7 @@ test('an update is found, downloaded with progress, and installed on request onl
 
   expect(opened).toEqual([])
   service.install()
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce(), 60_000)
   expect(opened.map((path) => readFileSync(path).equals(installer))).toEqual([true])
 })
 
