@@ -38,7 +38,7 @@ beforeEach(() => {
   const { assets, projects, imports: assetImports, thumbnailCacheRoot, contentStoreBaseRoot } = library
   const logger = { info() {}, warn() {}, error() {} }
   service = new ImageEditService({
-    assets,
+    assetVersions: assets,
     projects,
     assetImports,
     thumbnailCacheRoot,

@@ -14,7 +14,7 @@ export interface RenderTask {
 export interface RenderReply {
   readonly result?: unknown
   readonly failure?: string
-  /** What the image library said. */
+  /** What sharp said. */
   readonly cause?: string
 }
 
