@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeDragon } from '../samples/figure/makeDragon'
 import { makeFigure, writeFigure } from '../samples/figure/makeFigure'
 import { type StartedApplication, startApplication } from './startApplication'
+import { strikeEscape } from './strikeEscape'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-figures-'))
 
@@ -88,7 +89,7 @@ const open = async (name: string) => {
   await page.getByRole('dialog').waitFor()
 }
 const close = async () => {
-  await page.keyboard.press('Escape')
+  await strikeEscape(page)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 

@@ -8,6 +8,7 @@ import { ENDLESS_MODEL, makeHugePdf, makePanes } from '../samples/makeHostileFil
 import { makeGlb, turnVase } from '../samples/makeModels'
 import { findGraphics } from './findGraphics'
 import { type StartedApplication, startApplication } from './startApplication'
+import { strikeEscape } from './strikeEscape'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-hostile-'))
 const at = (name: string) => join(library, name)
@@ -31,7 +32,7 @@ afterAll(async () => {
 
 const card = (name: string) => page.locator('.file-card', { hasText: name })
 const close = async () => {
-  await page.keyboard.press('Escape')
+  await strikeEscape(page)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 

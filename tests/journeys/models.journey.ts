@@ -8,6 +8,7 @@ import { make3ds, makeFbx, makeGlb, makeGltf, makePly, turnVase } from '../sampl
 import { writeManyModels, writeModelOfEachFormat } from '../samples/writeModels'
 import { makePatient } from './patience'
 import { type StartedApplication, startApplication } from './startApplication'
+import { strikeEscape } from './strikeEscape'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-models-'))
 const at = (name: string) => join(library, name)
@@ -57,7 +58,7 @@ const open = async (name: string) => {
   await title().filter({ hasText: name }).waitFor()
 }
 const close = async () => {
-  await page.keyboard.press('Escape')
+  await strikeEscape(page)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 const model = () =>

@@ -11,6 +11,7 @@ import { makePdf } from '../samples/makePdf'
 import { writeLongVideo } from '../samples/writeLongVideo'
 import { makePatient } from './patience'
 import { type StartedApplication, startApplication } from './startApplication'
+import { strikeEscape } from './strikeEscape'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-preview-'))
 const photo = new URL('../samples/pictures/fjord.jpg', import.meta.url)
@@ -86,7 +87,7 @@ const picture = () => page.locator('.preview-picture-place img')
 /** Of a document, which lives in a frame of its own. */
 const content = () => page.frameLocator('.preview-cell iframe')
 const close = async () => {
-  await page.keyboard.press('Escape')
+  await strikeEscape(page)
   await preview().waitFor({ state: 'detached' })
 }
 

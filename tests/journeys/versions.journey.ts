@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type StartedApplication, startApplication } from './startApplication'
+import { strikeEscape } from './strikeEscape'
 
 const library = mkdtempSync(join(tmpdir(), 'briskloom-versions-'))
 const pictures = new URL('../samples/pictures/', import.meta.url)
@@ -35,7 +36,7 @@ const open = async (name: string) => {
   await expect.poll(() => main.locator('.preview-header h1').textContent()).toBe(name)
 }
 const close = async () => {
-  await main.keyboard.press('Escape')
+  await strikeEscape(main)
   await main.locator('.preview-panel').waitFor({ state: 'detached' })
 }
 const button = (name: string, page = main) => page.getByRole('button', { name, exact: true })
