@@ -5,6 +5,9 @@ import { getCanvasFolderPath } from '../../canvascore/organize/organizeEntry'
 import { getOrganizedWidth, readCanvasArea } from '../camera/organizedLayout'
 import type { CanvasView } from './canvasDocument'
 
+/** The images of a block, by the block in which they stood; new ones have none. */
+type Origins = Map<string | undefined, CanvasElement[]>
+
 /**
  * The elements, with those images moved that have to move so that each stands with its folder. `placed` are the elements
  * as they were when they got their places, in the same order: what has come behind them, or lay in another folder then,
@@ -17,7 +20,7 @@ export function settleImages(
 ): readonly CanvasElement[] {
   const getPath = (image: CanvasImageElement) =>
     getCanvasBlockPath(image, arrangement.groupKey, activeFolderPath)
-  const blocks = new Map<string, { settled: CanvasElement[]; joining: CanvasElement[] } & BoardBlock>()
+  const blocks = new Map<string, Origins>()
   /** Of each element, when it stands in a block. */
   const paths: (string | undefined)[] = []
   let next = 0
@@ -29,15 +32,17 @@ export function settleImages(
     if (activeFolderPath !== null && getCanvasFolderPath(element) !== activeFolderPath) continue
     const path = getPath(element)
     paths[index] = path
-    const isSettled = before === element || (before?.kind === 'image' && getPath(before) === path)
-    let block = blocks.get(path)
-    if (!block) {
-      block = { settled: [], joining: [] }
-      blocks.set(path, block)
+    const origin = before === element ? path : before?.kind === 'image' ? getPath(before) : undefined
+    let origins = blocks.get(path)
+    if (!origins) {
+      origins = new Map()
+      blocks.set(path, origins)
     }
-    block[isSettled ? 'settled' : 'joining'].push(element)
+    const together = origins.get(origin)
+    if (together) together.push(element)
+    else origins.set(origin, [element])
   }
-  const { places, shifts } = joinBlocks(blocks, getOrganizedWidth(readCanvasArea()))
+  const { places, shifts } = joinBlocks(findSettled(blocks), getOrganizedWidth(readCanvasArea()))
   if (places.size === 0 && shifts.size === 0) return elements
   return elements.map((element, index) => {
     const place = places.get(element.id) ?? element
@@ -46,4 +51,19 @@ export function settleImages(
     const y = place.y + (shift?.y ?? 0)
     return x === element.x && y === element.y ? element : { ...element, x, y }
   })
+}
+
+/**
+ * Images that have come from a block of which nothing is left, to one in which nothing stood, keep their places: their
+ * folder has only got another name.
+ */
+function findSettled(blocks: ReadonlyMap<string, Origins>): ReadonlyMap<string, BoardBlock> {
+  const isGone = (path: string | undefined) => path !== undefined && !blocks.get(path)?.has(path)
+  return new Map(
+    [...blocks].map(([path, origins]) => {
+      const settled = origins.get(path) ?? [...origins].find(([origin]) => isGone(origin))?.[1] ?? []
+      const joining = [...origins.values()].flatMap((images) => (images === settled ? [] : images))
+      return [path, { settled, joining }]
+    }),
+  )
 }
