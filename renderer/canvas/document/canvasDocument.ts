@@ -198,12 +198,21 @@ export function redo(): void {
   if (content) bringBack(content)
 }
 
-/** Files have come, changed or gone, which is no step. New images bring their sizes. */
+/**
+ * Files have come, changed or gone, which is no step. New images bring their sizes. A folder that has got another name
+ * stays open, and the steps taken in it lead there.
+ */
 export function changeFiles(
   { files, removedIds }: Pick<CanvasContent, 'files' | 'removedIds'>,
   added: readonly CanvasImageElement[],
+  renamedFolders: ReadonlyMap<string, string> = new Map(),
 ): void {
-  const before = readContent()
+  const stayInFolder = (content: CanvasContent) => {
+    const path = renamedFolders.get(content.activeFolderPath ?? '')
+    return path === undefined ? content : { ...content, activeFolderPath: path }
+  }
+  history.change(stayInFolder)
+  const before = stayInFolder(readContent())
   const { selectedIds } = canvasDocument.getState()
   const isGone = (id: string) => before.files.has(id) && !files.has(id)
   const kept = joinFiles(before.elements, files)

@@ -1,6 +1,7 @@
 import { registerCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import type { CanvasProjectExport } from '../../canvascore/model/canvasExport'
-import { writeCanvasSortPreference } from '../../canvascore/organize/sortPreference'
+import { getCanvasFolderPath } from '../../canvascore/organize/organizeEntry'
+import { readCanvasSortPreference, writeCanvasSortPreference } from '../../canvascore/organize/sortPreference'
 import { desktopApi } from '../../shell/desktopApi'
 import { t } from '../../shell/language/t'
 import { createStore } from '../../shell/store/createStore'
@@ -14,6 +15,8 @@ import {
   resetCanvas,
   returnImages,
 } from '../document/canvasDocument'
+import { findRenamedFolders } from '../document/findRenamedFolders'
+import type { CanvasFiles } from '../document/joinFiles'
 import { type CanvasSaving, saveCanvasOf } from './canvasSaving'
 import { layOutImages, recallView } from './layOutImages'
 import { followFiles, followRemovals, mergeProjectFiles, type SpaceFiles } from './mergeProjectFiles'
@@ -42,6 +45,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let hasFailed = false
   let latest: CanvasSpace | undefined
   let work = Promise.resolve()
+  /** What folders were called before, by their present names. */
+  const earlierPaths = new Map<string, string>()
 
   const load = async (space: CanvasSpace) => {
     const { live } = canvasCamera.getState()
@@ -69,9 +74,17 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     const places = await layOutImages(added, canvasDocument.getState())
     if (isClosed) return
     const present = canvasDocument.getState()
+    const renamedFolders = findRenamedFolders(known, files)
+    for (const [path, newPath] of renamedFolders) earlierPaths.set(newPath, path)
+    const openPath = present.activeFolderPath ?? ''
+    const earlierPath = earlierPaths.get(openPath)
+    // An export may put a folder aside, write it anew, and only then delete the old one.
+    if (earlierPath && isReplaced(openPath, earlierPath, files)) renamedFolders.set(openPath, earlierPath)
+    keepChoices(projectId, renamedFolders)
     changeFiles(
       { files, removedIds: followRemovals(present.removedIds, files, space) },
       added.map((image) => placeElement(image, places)),
+      renamedFolders,
     )
     if (present.elements.length === 0) showHead(canvasDocument.getState().elements)
   }
@@ -138,4 +151,17 @@ function rememberChoices(projectId: string): () => void {
     if (JSON.stringify(arrangement) === JSON.stringify(known)) return
     writeCanvasSortPreference(projectId, activeFolderPath, arrangement)
   })
+}
+
+function isReplaced(path: string, newPath: string, files: CanvasFiles): boolean {
+  const held = new Set([...files.values()].map(getCanvasFolderPath))
+  return !held.has(path) && held.has(newPath)
+}
+
+/** Renamed folders stay arranged as they were. */
+function keepChoices(projectId: string, renamedFolders: ReadonlyMap<string, string>): void {
+  for (const [path, newPath] of renamedFolders) {
+    const known = readCanvasSortPreference(projectId, path)
+    if (known) writeCanvasSortPreference(projectId, newPath, known)
+  }
 }

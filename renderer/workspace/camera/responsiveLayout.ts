@@ -29,8 +29,8 @@ export function followLayout(): () => void {
       if (waitsForHand && !isHeld()) moveInFrame(layOut)
     }),
     canvasDocument.subscribe((now, before) => {
-      // An undone step may have been taken in another folder.
-      if (now.activeFolderPath !== before.activeFolderPath) {
+      // An undone step may have been taken in another folder. One that was only renamed comes with other files.
+      if (now.activeFolderPath !== before.activeFolderPath && now.files === before.files) {
         const images = now.elements.filter((element) => isElementInFolderScope(element, now.activeFolderPath))
         showHead(images, readBoardArea(), canvasCamera.getState().live.scale)
       }
