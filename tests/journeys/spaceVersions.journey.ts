@@ -72,6 +72,9 @@ test('the sidebar opens a folder, folds away and comes back in one drag, and sta
 
 test('a space goes back to a kept state, and what it was before is kept too', async () => {
   await changePicture('fjord')
+  await sidebar().getByText('lamp.jpg').click()
+  await page.keyboard.press('Delete')
+  await expect.poll(readNames).toEqual(['arches', 'fjord'])
   const before = readFileSync(picture)
   await openVersions()
   await page.getByRole('textbox', { name: '版本说明，可选' }).fill('Before the bottles')
@@ -80,6 +83,8 @@ test('a space goes back to a kept state, and what it was before is kept too', as
   await page.keyboard.press('Escape')
   await takeIn(page)
   await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+z')
+  await expect.poll(readNames).toEqual(['arches', 'fjord', 'lamp'])
 
   await changePicture('bottles')
 
@@ -88,6 +93,7 @@ test('a space goes back to a kept state, and what it was before is kept too', as
   await page.getByRole('button', { name: '恢复到 V1' }).click()
   await page.getByText('已恢复到 V1，当前状态已保留').waitFor()
   expect(readFileSync(picture)).toEqual(before)
+  await expect.poll(readNames).toEqual(['arches', 'fjord'])
   await openVersions()
   const names = page.locator('.space-history li h4 > :first-child')
   await expect

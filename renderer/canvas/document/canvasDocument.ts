@@ -176,11 +176,15 @@ export function clearCanvas(): void {
 
 /**
  * Puts a board that was kept earlier in the place of the present one, as a step. Images that it doesn't know join it,
- * unless somebody has removed them.
+ * unless somebody has removed them, then or since.
  */
-export function restoreCanvas({ elements, edges }: Required<CanvasChange>, view?: CanvasView): void {
+export function restoreCanvas(
+  board: Required<CanvasChange> & { readonly removedIds?: Iterable<string> },
+  view?: CanvasView,
+): void {
+  const { elements, edges } = board
   const before = readContent()
-  const removedIds = new Set(before.removedIds)
+  const removedIds = new Set([...before.removedIds, ...(board.removedIds ?? [])])
   for (const { id } of elements) removedIds.delete(id)
   history.record(before)
   // An element that is there twice is taken once.

@@ -4,7 +4,7 @@ import { runInSlices } from '../../canvascore/runInSlices'
 import { canvasCamera } from '../camera/viewportMotion'
 import { canvasDocument } from '../document/canvasDocument'
 
-export type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport'>
+export type Board = Pick<CanvasProjectExport, 'elements' | 'edges' | 'viewport' | 'removedIds'>
 
 /** The most characters that can be stored of a board. */
 const MOST_CHARACTERS = 50_000_000
@@ -16,8 +16,8 @@ type AssetTexts = Map<string, { readonly asset: CanvasAsset; readonly text: stri
 let lastTexts: AssetTexts = new Map()
 
 export function readBoard(): Board {
-  const { elements, edges } = canvasDocument.getState()
-  return { elements, edges, viewport: canvasCamera.getState().live }
+  const { elements, edges, removedIds } = canvasDocument.getState()
+  return { elements, edges, viewport: canvasCamera.getState().live, removedIds: [...removedIds] }
 }
 
 /** The board as JSON text, nothing when it is too long to be stored. */
@@ -29,8 +29,8 @@ export function forgetWrittenTexts(): void {
   lastTexts = new Map()
 }
 
-function* writeSteps({ elements, ...rest }: Board): Generator<void, string | undefined> {
-  const envelope = JSON.stringify(createCanvasProjectPayload({ ...rest, elements: [] }))
+function* writeSteps({ elements, removedIds, ...rest }: Board): Generator<void, string | undefined> {
+  const envelope = JSON.stringify({ ...createCanvasProjectPayload({ ...rest, elements: [] }), removedIds })
   const start = envelope.indexOf('"elements":[') + '"elements":['.length
   const texts: AssetTexts = new Map()
   const written: string[] = []

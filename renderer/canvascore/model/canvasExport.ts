@@ -15,6 +15,8 @@ export interface CanvasProjectExport {
   readonly viewport: CanvasViewport
   readonly elements: readonly CanvasElement[]
   readonly edges: readonly CanvasEdge[]
+  /** Images of the space that somebody had taken off the board. Older boards don't tell. */
+  readonly removedIds?: readonly string[]
 }
 
 export const CANVAS_PROJECT_VERSION = '1.2.0'
@@ -51,7 +53,7 @@ export function createCanvasProjectPayload(
  * this version doesn't know.
  */
 export function normalizeCanvasProjectExport(data: unknown): CanvasProjectExport {
-  const { exportedAt, viewport, elements, edges } = toFields(data)
+  const { exportedAt, viewport, elements, edges, removedIds } = toFields(data)
   const kept = toList(elements).flatMap((entry) => readElement(entry) ?? [])
   return {
     version: CANVAS_PROJECT_VERSION,
@@ -59,6 +61,7 @@ export function normalizeCanvasProjectExport(data: unknown): CanvasProjectExport
     viewport: readViewport(toFields(viewport)),
     elements: kept,
     edges: readEdges(toList(edges), kept),
+    ...(Array.isArray(removedIds) && { removedIds: removedIds.filter((id) => typeof id === 'string') }),
   }
 }
 

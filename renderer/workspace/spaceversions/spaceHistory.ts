@@ -1,10 +1,10 @@
 import type { ProjectSpaceVersion } from '../../../contracts/spaces/spaceVersionRecords'
 import { getOrganizedViewport } from '../../canvas/camera/organizedLayout'
-import { canvasCamera, setViewportImmediate } from '../../canvas/camera/viewportMotion'
+import { setViewportImmediate } from '../../canvas/camera/viewportMotion'
 import { canvasDocument, placeElement, restoreCanvas } from '../../canvas/document/canvasDocument'
 import { layOutImages, recallView } from '../../canvas/project/layOutImages'
 import { parseBoard } from '../../canvas/project/parseBoard'
-import { type Board, writeBoard } from '../../canvas/project/writeBoard'
+import { type Board, readBoard, writeBoard } from '../../canvas/project/writeBoard'
 import { flushActiveCanvasSave } from '../../canvascore/actions/canvasSaveSlot'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
@@ -67,15 +67,14 @@ export async function saveSpaceVersion({ actions, onStatus }: Host, note: string
 
 /** While the board is limited to a folder, that folder's pictures stand where others do: they go back among them. */
 async function readWholeBoard(projectId: string): Promise<Board> {
-  const { elements, edges, files, activeFolderPath } = canvasDocument.getState()
-  if (activeFolderPath === null) {
-    return { elements, edges, viewport: canvasCamera.getState().live }
-  }
-  const images = elements.flatMap(({ id }) => files.get(id) ?? [])
+  const board = readBoard()
+  const { files, activeFolderPath } = canvasDocument.getState()
+  if (activeFolderPath === null) return board
+  const images = board.elements.flatMap(({ id }) => files.get(id) ?? [])
   const places = await layOutImages(images, recallView(projectId))
   return {
-    elements: elements.map((element) => placeElement(element, places)),
-    edges,
+    ...board,
+    elements: board.elements.map((element) => placeElement(element, places)),
     viewport: getOrganizedViewport([...places.values()]),
   }
 }
@@ -120,8 +119,8 @@ function nameSome(paths: readonly string[]): string {
 }
 
 function showRestored(projectId: string, payload: string): void {
-  const { elements, edges, viewport } = parseBoard(projectId, payload)
+  const { viewport, ...board } = parseBoard(projectId, payload)
   workspaceStore.setState({ pendingRestoreSpaceVersion: null })
-  restoreCanvas({ elements, edges }, recallView(projectId))
+  restoreCanvas(board, recallView(projectId))
   setViewportImmediate(viewport)
 }
