@@ -73,7 +73,7 @@ export function makeDng(
   const subDirectories = [
     addDirectory([
       [254, LONG, [0]],
-      ...describe({ width, height }, 1, 1, 32_803, sensor),
+      ...describe({ width, height }, 1, packing, 32_803, sensor),
       [33_421, SHORT, [2, 2]],
       [33_422, BYTE, [0, 1, 1, 2]],
       [50_717, LONG, [65_535]],

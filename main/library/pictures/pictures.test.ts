@@ -36,6 +36,7 @@ it('hashes every kind of picture, tells its size and draws its thumbnail upright
   const written = Buffer.from(turned)
   written[turned.indexOf('\x12\x01\x03\0', 0, 'latin1') + 2] = 4
   const preview = { width: 1600, height: 1200, jpeg: await paint(1600, 1200).jpeg().toBuffer() }
+  const smallPreview = { width: 1000, height: 750, jpeg: await paint(1000, 750).jpeg().toBuffer() }
   const cases: [name: string, bytes: Buffer, size: string, thumbnail: string][] = [
     ['small.png', await paint(100, 50).png().toBuffer(), '100x50', '100x50'],
     ['wide.webp', await paint(4000, 1000).webp().toBuffer(), '4000x1000', '512x128'],
@@ -53,6 +54,12 @@ it('hashes every kind of picture, tells its size and draws its thumbnail upright
     ['phone.heic', sampleHeic, '48x32', '48x32'],
     ['raw.dng', makeDng(600, 400, { orientation: 6 }), '400x600', '341x512'],
     ['raw with preview.dng', makeDng(1800, 1400, { orientation: 8, preview }), '1200x1600', '384x512'],
+    [
+      'raw as JPEG XL.dng',
+      makeDng(1600, 1200, { preview: smallPreview, packing: 52_546 }),
+      '1000x750',
+      '512x384',
+    ],
   ]
   for (const [name, bytes, size, thumbnail] of cases) {
     const path = write(name, bytes)
