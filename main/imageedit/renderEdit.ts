@@ -168,10 +168,11 @@ function cutOut(edit: PictureEdit, metadata: PictureMetadata): Sharp {
   return placeUpright(image, edit, metadata).keepMetadata().toColourspace(space)
 }
 
-/** Pixels of 16 bits keep them, unless there are so many that they would fill the memory. */
+/** Pixels of 16 bits keep them, and those of 32 get as many, unless there are so many that they would fill the memory. */
 async function paint(edit: PictureEdit, painting: Painting, metadata: PictureMetadata): Promise<Sharp> {
-  const { input, depth, width, height, hasAlpha, numbers, options } = metadata
-  const isDeep = depth === 'ushort' && !numbers && width * height <= MOST_DEEP_PIXELS
+  const { input, space, depth, width, height, hasAlpha, numbers, options } = metadata
+  const hasManyLevels = (depth === 'ushort' || space === 'scrgb') && !numbers
+  const isDeep = hasManyLevels && width * height <= MOST_DEEP_PIXELS
   const { inverse, colorSteps, sharpening, cover } = painting
   const { crop } = edit
   const threads = new BandThreads(crop.width * crop.height)
