@@ -24,6 +24,10 @@ beforeAll(async () => {
   writeFileSync(at('fjord #1.jpg'), await stored.toBuffer())
   writeFileSync(at('stones.jpg'), readFileSync(sample('stones')))
   writeFileSync(at('print.jpg'), await sharp(sample('arches')).toColourspace('cmyk').jpeg().toBuffer())
+  writeFileSync(
+    at('layers.tif'),
+    addLayers(await sharp(sample('arches')).tiff({ compression: 'none' }).toBuffer()),
+  )
   writeFileSync(at('notes.md'), 'no picture')
   application = await startApplication()
   main = await application.getPage()
@@ -40,6 +44,17 @@ afterAll(async () => {
 const button = (name: string, page: Page) => page.getByRole('button', { name, exact: true })
 const tab = (name: string, page: Page) => page.getByRole('tab', { name, exact: true })
 const card = (name: string) => main.locator('.file-card', { hasText: name })
+
+/** As Photoshop lays them beside the whole picture. */
+function addLayers(tiff: Buffer): Buffer {
+  const layers = Buffer.from('Adobe Photoshop Document Data Block\0MIB8ryaL\x02\0\0\0\x01\0', 'latin1')
+  // In place of a resolution.
+  const row = tiff.indexOf(Buffer.from('1b01050001000000', 'hex'))
+  tiff.writeUInt32LE(0x0007935c, row)
+  tiff.writeUInt32LE(layers.length, row + 4)
+  tiff.writeUInt32LE(tiff.length, row + 8)
+  return Buffer.concat([tiff, layers])
+}
 
 async function openEditor(name: string): Promise<Page> {
   await card(name).first().click({ button: 'right' })
@@ -234,24 +249,31 @@ test('by keyboard, Escape leaves what was opened last, and a held arrow moves th
   await closed
 })
 
-test('a picture made for print is offered as a new file first, once its inks would go', async () => {
-  const editor = await openEditor('print')
-  const askToSave = async (answer: string, says: RegExp) => {
+test('a picture is offered as a new file first, once its inks for print or its layers would go', async () => {
+  const askToSave = async (editor: Page, answer: string, says: RegExp) => {
     await editor.keyboard.press('Control+s')
     await expect.poll(() => editor.evaluate(() => document.activeElement?.textContent)).toBe(answer)
     await editor.getByRole('dialog').filter({ hasText: says }).waitFor()
     await button('取消', editor).click()
     await editor.getByRole('dialog').waitFor({ state: 'detached' })
   }
-  await button('旋转', editor).click()
-  await askToSave('覆盖原图', /版本历史/)
-  await tab('滤镜', editor).click()
-  await button('选择鲜暖色滤镜', editor).click()
-  await askToSave('另存为新图', /CMYK/)
-  const closed = editor.waitForEvent('close')
-  await editor.keyboard.press('Escape')
-  await button('放弃修改', editor).click()
-  await closed
+  const discard = async (editor: Page) => {
+    const closed = editor.waitForEvent('close')
+    await editor.keyboard.press('Escape')
+    await button('放弃修改', editor).click()
+    await closed
+  }
+  const print = await openEditor('print')
+  await button('旋转', print).click()
+  await askToSave(print, '覆盖原图', /版本历史/)
+  await tab('滤镜', print).click()
+  await button('选择鲜暖色滤镜', print).click()
+  await askToSave(print, '另存为新图', /CMYK/)
+  await discard(print)
+  const layers = await openEditor('layers')
+  await button('旋转', layers).click()
+  await askToSave(layers, '另存为新图', /图层/)
+  await discard(layers)
 })
 
 test('edits are kept as a new file, not lost by closing, and never put over a newer version', async () => {
