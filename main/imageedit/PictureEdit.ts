@@ -22,7 +22,7 @@ export interface SharedPixels {
   readonly data: Levels
   readonly width: number
   readonly height: number
-  /** 3, or 4 with an alpha channel, which pixels of 16 bits always have. */
+  /** 3, or 4 with an alpha channel, which pixels of 16 bits always have. As they are read, selections may follow. */
   readonly channels: number
 }
 

@@ -3,6 +3,7 @@ import { correctColors } from './correctColors'
 import { openPicture } from './openPicture'
 import { inspectPicture } from './readMetadata'
 import { requireRoom } from './requireRoom'
+import { withoutSelections } from './takeChannels'
 import { turnUpright } from './turnUpright'
 
 /** Draws a picture as an upright PNG in its full size. */
@@ -16,7 +17,8 @@ export async function drawEditorImage(sourcePath: string, pngPath: string): Prom
     limitInputPixels: true,
     ...metadata.options,
   })
-  await writeFile(pngPath, await turnUpright(correctColors(picture, metadata), metadata).png().toBuffer())
+  const upright = turnUpright(correctColors(picture, metadata), metadata)
+  await writeFile(pngPath, await (await withoutSelections(upright, metadata)).png().toBuffer())
 }
 
 /** Of which pages show all pictures, or nearly all. */

@@ -1,0 +1,37 @@
+import type { Homography } from '../../contracts/imageedit/editGeometry'
+import type { CropRect } from '../../contracts/imageedit/imageEditorRecords'
+import { takeChannels } from '../library/pictures/takeChannels'
+import type { BandThreads } from './BandThreads'
+import { type Levels, makeSharedPixels, type SharedPixels } from './PictureEdit'
+
+/** Some channels by themselves; null stands for one that is full. */
+export function separate(
+  { data, width, height, channels }: SharedPixels,
+  wanted: readonly (number | null)[],
+) {
+  const part = makeSharedPixels(width, height, wanted.length, data instanceof Uint16Array)
+  takeChannels(data, channels, wanted, part.data.fill(0xffff))
+  return part
+}
+
+/** The selections that people have saved with a picture, behind its colours. They move with these, and keep their levels. */
+export async function drawSelections(
+  pixels: SharedPixels,
+  selections: number,
+  inverse: Homography | null,
+  crop: CropRect,
+  threads: BandThreads,
+): Promise<Levels[]> {
+  const all = Array.from({ length: selections }, (_, index) => pixels.channels - selections + index)
+  if (!inverse) return all.map((channel) => separate(pixels, [channel]).data)
+  const drawn: Levels[] = []
+  for (let first = 0; first < selections; first += 3) {
+    const three = all.slice(first, first + 3)
+    // As red, green and blue of a picture without opacity.
+    const source = separate(pixels, [0, 1, 2].map((color) => three[color] ?? null).concat(null))
+    const target = makeSharedPixels(crop.width, crop.height, 4, pixels.data instanceof Uint16Array)
+    await threads.run(target, { drawing: { source, inverse, crop, colorTable: null, sharpening: null } })
+    drawn.push(...three.map((_, color) => separate(target, [color]).data))
+  }
+  return drawn
+}
