@@ -36,7 +36,7 @@ function takeProcess(): ChildProcess {
   const kept = spare
   spare = null
   clearTimeout(kept?.end)
-  if (!kept?.child.connected) return startProcess('renderWorker', import.meta.url)
+  if (!kept?.child.connected) return startProcess('renderWorker', import.meta.url, ['large'])
   kept.child.ref()
   kept.child.channel?.ref()
   return kept.child
