@@ -52,8 +52,8 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
 
   // A version is shown until the file itself gets other content.
   const language = useAppLanguage()
-  const found = useStore(foundKinds, (kinds) => kinds[element.previewSrc || element.src])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a stand-in has words on it, and a card can find a figure.
+  const found = useStore(foundKinds, (kinds) => kinds)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a stand-in has words on it, and a card can find a figure or a sound.
   const own = useMemo(() => getPreviewSources(element), [element, language, found])
   const [previewed, setPreviewed] = useState<{ over: string; version: CanvasAssetVersion } | null>(null)
   const version = previewed?.over === own.contentKey ? previewed.version : undefined

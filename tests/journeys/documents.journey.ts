@@ -141,3 +141,13 @@ test('a film on a disk that has to wake up has its picture later, and one that c
   await drawing('asleep.webm').waitFor()
   expect(asked.sort()).toEqual(['damaged', 'unknown'])
 })
+
+test('a film that holds only a sound is shown and played as one', async () => {
+  copyFileSync(new URL('sound-alone.mp4', films), join(library, 'voice.mp4'))
+  await drawing('voice.mp4').waitFor()
+  await card('voice.mp4').click()
+  await page.locator('.preview-sound').click()
+  await expect.poll(() => page.locator('.media-time').textContent()).toBe('0:01 / 0:01')
+  await page.locator('.thumb-strip').getByRole('button', { name: 'unknown.mp4' }).click()
+  await page.getByText('当前视频编码无法在内置播放器中预览').waitFor()
+})

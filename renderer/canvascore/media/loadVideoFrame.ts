@@ -1,5 +1,6 @@
 import { UserError } from '../../../contracts/language/UserError'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { findSound } from '../previews/findSound'
 import { createImagePlaceholder, drawReduced } from './drawReduced'
 import { cacheImage, type Picture } from './pictureCaches'
 
@@ -30,7 +31,7 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
       const checkSize = () => refuseHugeFilm(video) && refuse()
       video.addEventListener('resize', checkSize, { signal: listening.signal })
       listen('loadeddata', () => {
-        if (!video.videoWidth) return refuse()
+        if (!video.videoWidth) return void findSound(source).finally(refuse)
         listen('seeked', capture)
         timers.push(setTimeout(capture, SEEK_TIMEOUT_MS))
         // Nothing could be drawn before a seek, also of a film that doesn't know its length.

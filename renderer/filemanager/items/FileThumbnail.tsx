@@ -64,11 +64,12 @@ export interface FileThumbnailProps {
 
 /** The picture of one file, in a frame that the layout has measured out. */
 export const FileThumbnail = memo(function FileThumbnail(props: FileThumbnailProps) {
-  const isDrawn = getCanvasNodePreviewKind(props.element) !== 'none'
+  const isFilm = isVideoFile(getAssetKindSource(props.element))
+  const isDrawn = isFilm || getCanvasNodePreviewKind(props.element) !== 'none'
   return isDrawn ? <DrawnThumbnail {...props} /> : <Thumbnail {...props} drawing={null} />
 })
 
-/** A document, a sound or a model shows what is in it; until that has been drawn, a stand-in. */
+/** A document, a sound or a model shows what is in it, and so does a film without pictures; until then, a stand-in. */
 function DrawnThumbnail(props: FileThumbnailProps) {
   const isScrolling = useStore(fileManagerStore, (state) => state.isScrolling)
   const drawing = useCanvasNodePreview(props.element, !isScrolling)

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import { refuseHugeFilm } from '../../canvascore/media/loadVideoFrame'
+import { findSound } from '../../canvascore/previews/findSound'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { MediaToolbar } from '../toolbar/MediaToolbar'
@@ -40,10 +41,11 @@ export function VideoRenderer(props: ContentRendererProps) {
             setRatio(width / height)
             props.onSize({ width, height }, src)
           }}
-          onLoadedData={({ currentTarget: { videoWidth } }) =>
+          onLoadedData={async ({ currentTarget: { videoWidth } }) => {
             // A film whose pictures can't be decoded still has its sound.
-            videoWidth ? props.onReady() : props.onError()
-          }
+            if (videoWidth) props.onReady()
+            else if (!(await findSound(src)) && video.current) props.onError()
+          }}
           onError={props.onError}
         />
       </ContentFrame>

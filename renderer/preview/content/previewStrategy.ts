@@ -74,7 +74,8 @@ const rules: readonly (readonly [PreviewContentKind, (path: string, source: stri
 export function resolvePreviewStrategy(element: CanvasImageElement, source: string): PreviewStrategy {
   const path = getAssetKindSource(element)
   // What its card has found in a file counts for its versions, too.
-  const found = foundKinds.getState()[element.previewSrc || element.src]
-  if (found === 'spine' || found === 'dragonbones') return STRATEGIES[found]
+  const kinds = foundKinds.getState()
+  const found = kinds[source] ?? kinds[element.previewSrc || element.src]
+  if (found === 'spine' || found === 'dragonbones' || found === 'audio') return STRATEGIES[found]
   return STRATEGIES[rules.find(([, holds]) => holds(path, source))?.[0] ?? 'image']
 }

@@ -15,7 +15,7 @@ import { previewStore } from '../previewStore'
 /** The small picture of a file: the very one that the gallery shows, so that it is there at once. */
 export function StripThumbnail({ element }: { readonly element: CanvasImageElement }) {
   const path = getAssetKindSource(element)
-  if (isVideoFile(path)) return <VideoThumbnail source={element.src} />
+  if (isVideoFile(path)) return <VideoThumbnail element={element} />
   if (getCanvasNodePreviewKind(element) !== 'none') return <DrawnThumbnail element={element} />
   const address = isRasterFile(path) ? getStandIn(element.previewSrc ?? element.src) : undefined
   return <ImageThumbnail source={address ?? element.src} />
@@ -39,8 +39,9 @@ function DrawnThumbnail({ element }: { readonly element: CanvasImageElement }) {
 const WIDTH = 112
 const HEIGHT = 80
 
-function VideoThumbnail({ source }: { readonly source: string }) {
-  return <Painting picture={useHtmlImage(source)} />
+function VideoThumbnail({ element }: { readonly element: CanvasImageElement }) {
+  const frame = useHtmlImage(element.src)
+  return <Painting picture={useCanvasNodePreview(element, true) ?? frame} />
 }
 
 function Painting({ picture }: { readonly picture: Picture | undefined }) {
