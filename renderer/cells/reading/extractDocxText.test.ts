@@ -4,6 +4,10 @@ import { extractDocxText } from './extractDocxText'
 test.each([
   ['<w:p><w:r><w:t>one</w:t><w:tab/><w:t>two</w:t></w:r></w:p><W:P>three</W:P>', 'one\ttwo\nthree'],
   ['<w:p>a<w:br w:type="page"/>b<w:br/>c</w:p>', 'ab\nc'],
+  [
+    '<w:t>26</w:t><w:noBreakHyphen/><w:t>year</w:t><w:cr/><w:t>vine</w:t><w:softHyphen/><w:t>yard</w:t>',
+    '26-year\nvineyard',
+  ],
   ['<w:p>a</w:p><w:p/></w:p></w:p></w:p><w:p> b </w:p>', 'a\n\n b'],
   ['<w:t>&amp;lt; &#65;&#x42; &#x110000; &copy;</w:t>', '&lt; AB \ufffd &copy;'],
   [

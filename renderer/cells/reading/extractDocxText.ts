@@ -5,7 +5,9 @@ const HIDDEN =
   /^(\/?)(?:w:instrText|w:delText|w:delInstrText|wp:posOffset|wp:align|wp14:\w+|mc:Fallback)(?:\s|$)/i
 const signs: readonly (readonly [RegExp, string])[] = [
   [/^w:tab\s*\/?$/i, '\t'],
-  [/^(?:w:br\s*\/?|\/w:p\s*)$/i, '\n'],
+  [/^(?:w:(?:br|cr)\s*\/?|\/w:p\s*)$/i, '\n'],
+  // A soft one is seen only where its word is broken.
+  [/^w:noBreakHyphen\s*\/?$/i, '-'],
 ]
 
 /** The words of a document, with its tabs, lines and paragraphs. */
