@@ -12,7 +12,7 @@ const HEADING = /^\s{0,3}(#{1,6})\s+(\S.*)$/
 const QUOTE = /^\s{0,3}>\s?(.*)$/
 const UNORDERED_ITEM = /^\s{0,3}[-+*]\s+(\S.*)$/
 /** Longer numbers, such as dates, are no steps, and have no room before an item. */
-const ORDERED_ITEM = /^\s{0,3}\d{1,5}[.)]\s+(\S.*)$/
+const ORDERED_ITEM = /^(\s{0,3})(\d{1,5}[.)]\s+)(\S.*)$/
 const INDENTED = /^(?: {4}|\t)/
 /** What ends a paragraph without a blank line. */
 const BLOCK_START = /^\s{0,3}(?:#{1,6}\s|[-+*]\s|\d{1,5}[.)]\s|`{3}|~{3}|>)/
@@ -22,8 +22,8 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
   const lines = source.split(/\r\n?|\n/)
   const blocks: MarkdownBlock[] = []
   let index = 0
-  /** The line after the last numbered step, and the number that would follow. */
-  let steps = { end: 0, next: 1 }
+  /** Numbered lists, each within the one before: its last step, the line after that, and the number that would follow. */
+  let lists: readonly { readonly step: Step; readonly end: number; readonly next: number }[] = []
   const line = () => lines[index] ?? ''
   /** Takes lines as long as they match, and answers what the pattern found in each. */
   const takeWhile = (read: (line: string) => string | undefined): string[] => {
@@ -41,6 +41,7 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
     const text = line()
     const fence = FENCE.exec(text)
     const heading = HEADING.exec(text)
+    const step = readStep(text)
     if (text.trim() === '') {
       index += 1
     } else if (fence) {
@@ -60,16 +61,25 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
       blocks.push({ kind: 'quote', value: takeMatches(QUOTE).join('\n') })
     } else if (UNORDERED_ITEM.test(text)) {
       blocks.push({ kind: 'unordered-list', items: takeMatches(UNORDERED_ITEM) })
-    } else if (ORDERED_ITEM.test(text)) {
-      const number = Number.parseInt(text, 10)
+    } else if (step) {
+      const outer = lists.filter((list) => list.step.textStart <= step.start)
+      const last = lists[outer.length]
       // Who numbers all steps alike has them counted, also over what is indented between them.
       const isCounted =
-        number === Number.parseInt(lines[steps.end - 1] ?? '', 10) &&
-        lines.slice(steps.end, index).every((between) => !/^\S/.test(between))
-      const first = isCounted ? steps.next : number
-      const items = takeMatches(ORDERED_ITEM)
+        last?.step.number === step.number &&
+        lines.slice(last.end, index).every((between) => !/^\S/.test(between))
+      const first = isCounted ? last.next : step.number
+      const least = outer.at(-1)?.step.textStart ?? 0
+      let latest = step
+      const items = takeWhile((text) => {
+        const next = readStep(text)
+        // Steps within a step have numbers of their own.
+        if (!next || next.start >= latest.textStart || next.start < least) return undefined
+        latest = next
+        return next.text
+      })
       blocks.push({ kind: 'ordered-list', first, items })
-      steps = { end: index, next: first + items.length }
+      lists = [...outer, { step: latest, end: index, next: first + items.length }]
     } else if (INDENTED.test(text)) {
       const code = takeWhile(readIndentedCode)
       while (code.at(-1) === '') code.pop()
@@ -83,6 +93,27 @@ export function parseMarkdownBlocks(source: string): readonly MarkdownBlock[] {
     }
   }
   return blocks
+}
+
+interface Step {
+  readonly number: number
+  /** The columns at which its number and its text begin. */
+  readonly start: number
+  readonly textStart: number
+  readonly text: string
+}
+
+function readStep(line: string): Step | undefined {
+  const [, blanks = '', mark = '', text] = ORDERED_ITEM.exec(line) ?? []
+  if (text === undefined) return undefined
+  const start = countColumns(blanks)
+  return { number: Number.parseInt(mark, 10), start, textStart: countColumns(blanks + mark), text }
+}
+
+function countColumns(text: string): number {
+  let columns = 0
+  for (const letter of text) columns += letter === '\t' ? 4 - (columns % 4) : 1
+  return columns
 }
 
 function isMarkdownBlockStart(line: string): boolean {
