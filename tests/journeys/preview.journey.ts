@@ -39,8 +39,8 @@ const files: readonly (readonly [name: string, content: Buffer | string])[] = [
 beforeAll(async () => {
   for (const name of ['01 fjord.jpg', '12 100% #1.jpg']) copyFileSync(photo, at(name))
   // Black and white by turns, each way. It lies on its side, and a mark tells so.
-  const chequers = Uint8Array.from({ length: 703 * 501 }, (_, place) => 255 * (place % 2))
-  const lying = sharp(chequers, { raw: { width: 703, height: 501, channels: 1 } })
+  const chequers = Uint8Array.from({ length: 703 * 500 }, (_, place) => 255 * (place % 2))
+  const lying = sharp(chequers, { raw: { width: 703, height: 500, channels: 1 } })
   await lying.withMetadata({ orientation: 6 }).toFile(at('13 last.png'))
   for (const [name, content] of files) writeFileSync(at(name), content)
   // Larger than any thumbnail.
@@ -179,6 +179,20 @@ test('in its own size, a picture is as sharp as its file', async () => {
     return String([...new Set(shown.map((colour, place) => (place % 2 ? 255 - colour : colour)))])
   }
   await expect.poll(readColours).toMatch(/^(0|255)$/)
+
+  await button('适应页面').click()
+  await button('顺时针旋转').click()
+  await button('原始尺寸（1:1）').click()
+  const countWhite = async () => {
+    const clip = { x: 300, y: 150, width: 800, height: 600 }
+    const shown = await sharp(await page.screenshot({ clip }))
+      .extractChannel('red')
+      .raw()
+      .toBuffer()
+    return shown.filter((colour) => colour === 255).length
+  }
+  // Between the pixels of the page, it would lose its last line.
+  await expect.poll(countWhite).toBe((703 * 500) / 2)
 })
 
 test('a pinch enlarges the picture, and never the page with its tools', async () => {
@@ -368,7 +382,7 @@ test('a copied picture or text can be pasted', async () => {
   await picture().waitFor()
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
-  await expect.poll(readSize).toEqual([501, 703])
+  await expect.poll(readSize).toEqual([500, 703])
   await show('05 notes.md')
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
