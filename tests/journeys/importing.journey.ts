@@ -125,6 +125,24 @@ test('pasted pictures all have the same name, and each gets a free one without a
   await card('image (2).png').waitFor()
 })
 
+test('a picture that was copied as a file is asked about, whatever it is called', async () => {
+  // No tool here can copy files. The engine hands them out as it does those of a drop.
+  await page.evaluate(() => {
+    const paste = (event: DragEvent) => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      dispatchEvent(new ClipboardEvent('paste', { clipboardData: event.dataTransfer, cancelable: true }))
+    }
+    addEventListener('drop', paste, { capture: true, once: true })
+  })
+  await dropFiles(page, [join(library, 'image.png')])
+  const question = page.getByRole('dialog', { name: '处理重复文件' })
+  await question.waitFor()
+  await takeIn(page)
+  await question.getByRole('button', { name: '取消' }).click()
+  await question.waitFor({ state: 'detached' })
+})
+
 test('a picture that is dragged within the page is no import', async () => {
   const isOffered = await page.evaluate(() => {
     const dataTransfer = new DataTransfer()

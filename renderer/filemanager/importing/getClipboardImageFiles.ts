@@ -9,9 +9,14 @@ const CLIPBOARD_IMAGE_EXTENSIONS: ReadonlySet<string> = new Set(
 export function getClipboardImageFiles(data: DataTransfer | null): DroppedFile[] {
   const items = Array.from(data?.items ?? [])
     .filter((item) => item.kind === 'file')
-    .flatMap((item) => item.getAsFile() ?? [])
-  const files = items.length > 0 ? items : Array.from(data?.files ?? [])
-  return files
-    .filter(({ type, name }) => /^image\//i.test(type) || CLIPBOARD_IMAGE_EXTENSIONS.has(fileExtension(name)))
-    .map((file) => ({ file, isPasted: true }))
+    .flatMap((item) => {
+      const file = item.getAsFile()
+      // What was copied in a file manager has a name of its own, even if that is the one of all others.
+      return file ? { file, isPasted: !item.webkitGetAsEntry() } : []
+    })
+  const files = items.length > 0 ? items : Array.from(data?.files ?? [], (file) => ({ file, isPasted: true }))
+  return files.filter(
+    ({ file: { type, name } }) =>
+      /^image\//i.test(type) || CLIPBOARD_IMAGE_EXTENSIONS.has(fileExtension(name)),
+  )
 }
