@@ -21,14 +21,16 @@ export interface ContentStores {
 /** Removes the thumbnails of contents that no space holds any more, and those of earlier builds. */
 export async function cleanThumbnailCache(
   cleaning: Cleaning,
-  { isHeld }: ContentReferences,
+  { isHeld, isOlder }: ContentReferences,
   thumbnailCacheRoot: string,
 ): Promise<void> {
   for await (const path of cleaning.walk(thumbnailCacheRoot)) {
     const [top = '', ...rest] = relative(thumbnailCacheRoot, path).split(sep)
     const isOutdated = rest.length > 0 && !ACTIVE_THUMBNAIL_ROOTS.includes(top)
     const hash = readCacheHash(path)
-    const isUnused = isTemporaryFile(parse(path).base) ? isAbandoned(path) : hash && !isHeld(hash)
+    const isUnused = isTemporaryFile(parse(path).base)
+      ? isAbandoned(path)
+      : hash && !isHeld(hash) && !isOlder(path)
     if (isOutdated || isUnused) cleaning.removeFile(path)
   }
 }

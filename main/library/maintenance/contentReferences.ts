@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import type { FileState } from '../files/ScannedFile'
 
@@ -39,7 +40,14 @@ export function readContentReferences(database: ProjectDatabase) {
     JOIN asset_sources source ON source.asset_id = asset.id
     JOIN projects project ON project.id = asset.project_id
     WHERE version.blob_hash = @hash AND asset.project_id = @projectId`)
+  let bornAt: number | undefined
   return {
+    /** What was stored before this database came here, another one may know, which somebody brings back. */
+    isOlder(path: string) {
+      bornAt ??= statSync(database.name).birthtimeMs || readFirstSpaceTime(database)
+      const stats = statSync(path, { throwIfNoEntry: false })
+      return stats !== undefined && stats.mtimeMs < bornAt
+    },
     isHeld: (hash: string) => isHeld.get({ hash }) === 1,
     isHeldBy: (projectId: string, hash: string) => isHeldBy.get({ hash, projectId }) === 1,
     /** Files that held the content when they were last hashed. */
@@ -47,6 +55,14 @@ export function readContentReferences(database: ProjectDatabase) {
     /** The space's versions with this content, each with its source file. */
     listVersions: (projectId: string, hash: string) => listVersions.all({ hash, projectId }),
   }
+}
+
+/** For disks that don't keep when a file was made. In milliseconds; the present time while there are no spaces. */
+function readFirstSpaceTime(database: ProjectDatabase): number {
+  return database
+    .prepare<[], number>("SELECT unixepoch(ifnull(min(created_at), 'now')) * 1000 FROM projects")
+    .pluck()
+    .get() as number
 }
 
 export type ContentReferences = ReturnType<typeof readContentReferences>
