@@ -32,11 +32,15 @@ SeIdxc+B/n3sYPx5QZwBj3v2S6eVHdp86A==
 const installer = Buffer.alloc(300_000, 'BriskLoom ')
 const installerHash = createHash('sha512').update(installer).digest('base64')
 
-/** What the feed server answers, by path; a missing one gets 404 and "silence" no answer. */
+/** What the feed server answers, by path; a missing one gets 404, "silence" no answer, and "half" breaks off. */
 const answers = new Map<string, string | Buffer>()
 const server = createServer({ key, cert: certificate }, (request, response) => {
   const answer = answers.get(request.url ?? '')
   if (answer === 'silence') return
+  if (answer === 'half') {
+    response.write(answer, () => response.destroy())
+    return
+  }
   response.statusCode = answer ? 200 : 404
   response.end(answer)
 })
@@ -110,6 +114,21 @@ test('an update is found, downloaded with progress, and installed on request onl
   service.install()
   await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce(), 60_000)
   expect(opened.map((path) => readFileSync(path).equals(installer))).toEqual([true])
+})
+
+test('a download that breaks off says so, and is made up for although a check has failed meanwhile', async () => {
+  publish('1.5.0')
+  answers.set('/updates/win/Setup%201.5.0.exe', 'half')
+  const { service, states } = startService()
+  await service.check()
+  const message = '无法连接更新服务，请检查网络后重试'
+  expect(await service.download()).toMatchObject({ status: 'error', message })
+  answers.clear()
+  expect(await service.check()).toMatchObject({ status: 'error' })
+  publish('1.5.0')
+  states.length = 0
+  expect(await service.download()).toMatchObject({ status: 'downloaded' })
+  expect(new Set(states.map(({ availableVersion }) => availableVersion))).toEqual(new Set(['1.5.0']))
 })
 
 test('a file that is not what the feed promised is removed and never run', async () => {
