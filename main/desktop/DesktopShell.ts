@@ -154,6 +154,7 @@ export interface DesktopWindow {
 export interface WindowEvents {
   /** The page has something to show: the moment to show the window. */
   painted: []
+  /** Its normal bounds have another size, and the user has let go of it. */
   resized: []
   moved: []
   focused: []

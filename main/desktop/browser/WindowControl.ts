@@ -87,6 +87,11 @@ export class WindowControl {
     await evaluate(this.worker, `chrome.windows.update(${engineId}, ${changes})`)
   }
 
+  async readState(engineId: number): Promise<WindowState> {
+    const state = `chrome.windows.get(${engineId}).then(({ state }) => state)`
+    return (await evaluate(this.worker, state)) as WindowState
+  }
+
   /** The cache is the whole browser's, but only a page or worker can be asked to clear it. */
   async clearHttpCache(): Promise<void> {
     await this.worker.send('Network.clearBrowserCache')

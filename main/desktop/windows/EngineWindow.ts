@@ -44,6 +44,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
   private wasMaximized = false
   private readonly firstBounds: Bounds
   private normalBounds: Bounds
+  /** The normal bounds in which it last rested. */
+  private restingBounds: Bounds
   private bounds: Bounds
   /** The size of a window that can't be resized. */
   private fixedSize: Size
@@ -67,6 +69,7 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     super()
     this.firstBounds = centerIn(host.control.workArea, options)
     this.normalBounds = this.firstBounds
+    this.restingBounds = this.firstBounds
     this.bounds = this.firstBounds
     this.fixedSize = this.firstBounds
     this.page = new EnginePage(this, {
@@ -203,10 +206,9 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     this.bounds = bounds
     if (state === 'normal') this.normalBounds = bounds
     this.tellStateChange(before.state, state)
-    if (!isSameSize(before.bounds, bounds)) this.emit('resized')
     if (before.bounds.x !== bounds.x || before.bounds.y !== bounds.y) this.emit('moved')
     clearTimeout(this.correction)
-    this.correction = setTimeout(() => this.correctSize(), CORRECTION_DELAY_MILLISECONDS)
+    this.correction = setTimeout(() => void this.rest(), CORRECTION_DELAY_MILLISECONDS)
   }
 
   /** The engine's window is gone, whether the application, the user or a fault closed it. */
@@ -274,6 +276,23 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     if (frame.width === 0 && frame.height === 0) return
     this.fixedSize = { width: width + frame.width, height: height + frame.height }
     await this.host.control.change(engineId, centerIn(this.host.control.workArea, this.fixedSize))
+  }
+
+  /** Some window managers resize a window first, and say only then that it is maximised, or no longer. */
+  private async rest(): Promise<void> {
+    const engineId = await this.opened
+    // It may close meanwhile.
+    const state = await this.host.control.readState(engineId).catch(() => this.state)
+    if (state !== this.state) {
+      this.normalBounds = this.restingBounds
+      return this.hearReport({ state, ...this.bounds })
+    }
+    if (state === 'normal') {
+      const hasNewSize = !isSameSize(this.restingBounds, this.bounds)
+      this.restingBounds = this.bounds
+      if (hasNewSize) this.emit('resized')
+    }
+    this.correctSize()
   }
 
   private correctSize(): void {
