@@ -31,7 +31,7 @@ const files: readonly (readonly [name: string, content: Buffer | string])[] = [
   ['06 sound, no sound.mp3', 'nothing'],
   ['07 film without a known codec.mp4', 'nothing'],
   ['08 locked.pdf', makePdf({ text: '锁', isLocked: true })],
-  ['09 thousands of pages.pdf', makePdf({ text: '页', pageCount: 5000 })],
+  ['09 thousands of pages.pdf', makePdf({ text: '页', pageCount: 5000, laterWidth: 1190 })],
   ['10 cut off.jpg', readFileSync(photo).subarray(0, 40_000)],
   ['11 model.obj', 'nothing'],
 ]
@@ -441,6 +441,11 @@ test('thousands of pages, half a picture and an awkward name are no obstacle', a
       .first()
       .evaluate(() => String(getSelection())),
   ).toBe('5000')
+  // Wider than the first page, it ends before the room for it does.
+  const sheet = content().locator('.pdf-sheet', { hasText: '5000' }).locator('canvas')
+  const { x = 0, y = 0, height = 0 } = (await sheet.boundingBox()) ?? {}
+  const below = await page.screenshot({ clip: { x: x + 50, y: y + height + 10, width: 1, height: 1 } })
+  expect((await sharp(below).raw().toBuffer())[0]).not.toBe(255)
   for (const name of ['10 cut off.jpg', '12 100% #1.jpg']) {
     await show(name)
     await picture().waitFor()

@@ -5,6 +5,8 @@ export interface PdfContent {
   readonly ground?: string
   /** How often each page draws the same. */
   readonly repeats?: number
+  /** As wide pages as that come after the first one. */
+  readonly laterWidth?: number
   /** Asks for a password that nobody knows. */
   readonly isLocked?: boolean
 }
@@ -15,6 +17,7 @@ export function makePdf({
   pageCount = 1,
   ground = '',
   repeats = 1,
+  laterWidth = 595,
   isLocked = false,
 }: PdfContent): Buffer {
   const firstPage = 6
@@ -30,7 +33,7 @@ export function makePdf({
     ...pages.flatMap((page, index) => {
       const line = `q ${ground} Q BT /F 96 Tf 60 640 Td <${encode(text)}> Tj 0 -120 Td <${encode(String(index + 1))}> Tj ET`
       return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents[${`${page + 1} 0 R `.repeat(repeats)}]>>`,
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${index === 0 ? 595 : laterWidth} 842]/Resources<</Font<</F 3 0 R>>>>/Contents[${`${page + 1} 0 R `.repeat(repeats)}]>>`,
         `<</Length ${line.length}>>stream\n${line}\nendstream`,
       ]
     }),

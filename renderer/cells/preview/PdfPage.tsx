@@ -29,6 +29,8 @@ export function PdfPage(props: PdfPageProps) {
   const place = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLDivElement>(null)
   const [isDrawn, setDrawn] = useState(false)
+  /** Until it is known, the page is taken to be as the first one. */
+  const [ratio, setRatio] = useState(width / height)
   const [hasFlaw, setFlaw] = useState(false)
   /** How often what was drawn has gone with the graphics process. */
   const [losses, setLosses] = useState(0)
@@ -43,6 +45,7 @@ export function PdfPage(props: PdfPageProps) {
       if (!isWanted) return
       const turned = (page.rotate + rotation) % 360
       const natural = page.getViewport({ scale: 1, rotation: turned })
+      setRatio(natural.width / natural.height)
       const fit = Math.min(width / natural.width, height / natural.height)
       const wanted = fit * zoom * devicePixelRatio
       const scale = Math.min(wanted, Math.sqrt(MOST_PIXELS / (natural.width * natural.height)))
@@ -86,7 +89,11 @@ export function PdfPage(props: PdfPageProps) {
   }, [isDrawn, file, number, width, height, rotation])
   return (
     <div className="pdf-sheet">
-      <div ref={place} />
+      <div
+        ref={place}
+        className="pdf-paper"
+        style={isDrawn ? undefined : { width: Math.min(width, height * ratio), aspectRatio: ratio }}
+      />
       <div ref={words} />
       {hasFlaw && <p className="pdf-flaw">{t('此页有内容无法显示')}</p>}
     </div>
