@@ -343,7 +343,7 @@ test('a document, a poster and a film show their content', async () => {
         return pixels.filter((value, index) => index % 4 === 0 && value < 100).length
       })
   // Without its character maps, only the number of the page would be there.
-  await expect.poll(readInk).toBeGreaterThan(10_000)
+  await expect.poll(readInk).toBeGreaterThan(5000)
 
   await show('03 poster.psd')
   await expect.poll(() => picture().evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(2000)

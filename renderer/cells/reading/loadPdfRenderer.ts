@@ -54,7 +54,6 @@ async function load(): Promise<PdfRenderer> {
         standardFontDataUrl: `${folder}standard_fonts/`,
         wasmUrl: `${folder}wasm/`,
         iccUrl: `${folder}iccs/`,
-        isEvalSupported: false,
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
       })
