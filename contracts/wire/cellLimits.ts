@@ -1,5 +1,5 @@
 /** What a stranger's file may cost in its cell: beyond that the cell is ended, and something else shown in its place. */
-export const MOST_BYTES = 1.5 * 2 ** 30
+export const MOST_BYTES = 2 * 2 ** 30
 
 /** Milliseconds of work, by what has to be there then. */
 export const MOST_WORK = {

@@ -5,12 +5,12 @@ import { makePdf } from './makePdf'
 /** A 3DS model whose first part says that it has no length: whoever asks for the next one gets the same for ever. */
 export const ENDLESS_MODEL = Buffer.from('4d4d1000000001000000000000000000', 'hex')
 
-const SIDE = 20_000
+const SIDE = 15_000
 
-/** Pages with one grey picture, which takes 2 GB once it is unpacked. */
+/** Pages with one picture, which takes 3 GB once it is unpacked. */
 export function makeHugePdf(): Buffer {
-  const picture = deflateSync(Buffer.alloc(SIDE * SIDE)).toString('hex')
-  const order = `BI /W ${SIDE} /H ${SIDE} /CS /G /BPC 8 /F [/AHx /Fl] ID ${picture}> EI`
+  const picture = deflateSync(Buffer.alloc(3 * SIDE * SIDE)).toString('hex')
+  const order = `BI /W ${SIDE} /H ${SIDE} /CS /RGB /BPC 8 /F [/AHx /Fl] ID ${picture}> EI`
   return makePdf({ text: '', pageCount: 2, ground: `595 0 0 842 0 0 cm ${order}` })
 }
 

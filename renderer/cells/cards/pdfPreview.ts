@@ -11,7 +11,7 @@ import {
 import { t } from '../../shell/language/t'
 import { lacksPictures, loadPdfRenderer } from '../reading/loadPdfRenderer'
 
-const PDF_PREVIEW_MAX_BYTES = 32 * 1024 * 1024
+const PDF_PREVIEW_MAX_BYTES = 64 * 1024 * 1024
 const PAPER = '#f4f5f3'
 const NOTE_GROUND = 'rgb(0 0 0 / 70%)'
 const NOTE_HEIGHT = 32

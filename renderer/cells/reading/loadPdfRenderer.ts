@@ -15,6 +15,8 @@ export interface OpenPdf {
 /** Milliseconds in which a worker lets go of its document, unless it is stuck in it. */
 const LONGEST_CLOSING = 2000
 const MOST_IDLE_WORKERS = 2
+/** Larger pictures are reduced while they are read: they would fill the memory, and no page shows so many pixels. */
+const MOST_PICTURE_BYTES = 4 * 64_000_000
 
 let renderer: Promise<PdfRenderer> | undefined
 
@@ -56,6 +58,9 @@ async function load(): Promise<PdfRenderer> {
         iccUrl: `${folder}iccs/`,
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
+        // After each piece, it tries anew to read a picture.
+        rangeChunkSize: 2 ** 20,
+        canvasMaxAreaInBytes: MOST_PICTURE_BYTES,
       })
       return {
         document: opening.promise,
