@@ -1,8 +1,9 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { makeTestFile } from '../entries/makeTestFile'
 import {
   getFileManagerThumbnailFallback,
   getFileManagerThumbnailSource,
+  getHeightInPixels,
   shouldMeasureFileManagerThumbnailRatio,
 } from './thumbnailSource'
 
@@ -26,6 +27,19 @@ describe('thumbnails fit their place', () => {
   ])('height %s, ratio %s: %s', (height, ratio, variant) => {
     const element = picture(address('a.jpg', 'canvas'), { sourceWidth: 1000 * ratio, sourceHeight: 1000 })
     expect(getFileManagerThumbnailSource(element, height)).toBe(`${address('a.jpg', variant)}&thumbnail=3`)
+  })
+
+  test.each([
+    ['a whole picture', 'a.jpg', [3000, 2000], 'equal-height', 400],
+    ['a tall picture, cut to a square', 'a.jpg', [2000, 4000], 'square', 800],
+    ['an icon', 'a.jpg', [48, 48], 'equal-height', 48],
+    ['a drawing of the same size', 'a.svg', [48, 48], 'equal-height', 400],
+  ] as const)('on a dense screen, %s', (_, name, [sourceWidth, sourceHeight], layoutMode, height) => {
+    vi.stubGlobal('devicePixelRatio', 2)
+    const file = makeTestFile(name)
+    const element = { ...file, asset: { ...file.asset, sourceWidth, sourceHeight } }
+    expect(getHeightInPixels(element, 200, layoutMode)).toBe(height)
+    vi.unstubAllGlobals()
   })
 
   test.each(['briskloom-asset://space/a.jpg?variant=camera', 'data:image/png,x'])(

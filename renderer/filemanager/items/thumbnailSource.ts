@@ -8,7 +8,7 @@ import {
 } from '../../../contracts/assets/assetAddress'
 import { getCanvasLayoutAspectRatio, getFinderGalleryAspectRatio } from '../../canvascore/layout/aspectRatio'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
-import { getAssetKindSource, isRasterFile } from '../../canvascore/organize/fileKinds'
+import { getAssetKindSource, isDrawingFile, isRasterFile } from '../../canvascore/organize/fileKinds'
 import type { CanvasImageLayoutMode } from '../../canvascore/organize/sortPreference'
 import { filePlaceholderDataUrl } from '../../canvascore/projection/filePlaceholder'
 
@@ -32,6 +32,19 @@ export function getFileManagerThumbnailSource(
   if (compact) return withVariant(source, 'list')
   const longerSide = (frameHeight ?? 0) * Math.max(1, getFinderGalleryAspectRatio({ item: element }))
   return withVariant(source, findCoveringThumbnail(longerSide, 'gallery', 'canvas', 'preview'))
+}
+
+/** How many lines of a picture its frame shows on this screen, which can't be more than the file has. */
+export function getHeightInPixels(
+  element: CanvasImageElement,
+  frameHeight = 0,
+  layoutMode: CanvasImageLayoutMode,
+): number {
+  const kind = getAssetKindSource(element)
+  // A square cuts a tall picture above and below.
+  const cut = layoutMode === 'square' ? Math.min(1, getFinderGalleryAspectRatio({ item: element })) : 1
+  const height = (frameHeight * devicePixelRatio) / cut
+  return isDrawingFile(kind) ? height : Math.min(height, element.asset.sourceHeight ?? height)
 }
 
 export function isStandIn(source: string | undefined): boolean {
