@@ -430,6 +430,24 @@ it('keeps selections that are saved with a TIFF: they are no opacity, and move a
   }
 })
 
+it('keeps them as they are where inks of 16 bits become red, green and blue', async () => {
+  const levels = (level: number, channels: number) => new Uint16Array(8 * 8 * channels).fill(level)
+  const raw = { width: 8, height: 8, channels: 1 } as const
+  const others = [20_000, 9000, 40_000].map((level) => levels(level, 1))
+  const colors = sharp(levels(20_000, 3), { raw: { ...raw, channels: 3 } })
+  // Its types don't tell that it takes levels of 16 bits, too.
+  const joined = colors.joinChannel(others as unknown as Buffer[], { raw })
+  const bytes = await joined.toColourspace('rgb16').tiff({ compression: 'none' }).toBuffer()
+  // The first of the three others is black ink.
+  bytes.writeUInt16LE(5, bytes.indexOf(Buffer.from('0601030001000000', 'hex')) + 8)
+  const kinds = bytes.indexOf(Buffer.from('5201030003000000', 'hex'))
+  bytes.write('0200000000000000', kinds + 4, 'hex')
+  await indexFile(library, project, 'inks.tif', bytes)
+  const saved = await save('inks.tif', { adjustments: adjust({ exposure: 1 }) })
+  const { channels } = await sharp(saved).stats()
+  expect(channels.slice(3).map(({ mean }) => mean)).toEqual([9000, 40_000])
+})
+
 it('shows and edits a TIFF whose colours lie in tiles of their own', async () => {
   const pixels = await paint(96, 64).raw().toBuffer()
   const planes = [0, 1, 2].map((color) => pixels.filter((_, place) => place % 3 === color))

@@ -166,10 +166,10 @@ function keepsNumbers(painting: Painting, { space, depth, pngColors }: PictureMe
 }
 
 /** Crops, mirrors and turns only: depth, colours and everything written about the picture stay. */
-function cutOut(edit: PictureEdit, metadata: PictureMetadata): Sharp {
+function cutOut(edit: PictureEdit, metadata: PictureMetadata, isTilted = false): Sharp {
   const { input, space } = metadata
   const image = openPicture(input, { failOn: 'error' }).pipelineColourspace(space)
-  return placeUpright(image, edit, metadata).keepMetadata().toColourspace(space)
+  return placeUpright(image, edit, metadata, isTilted).keepMetadata().toColourspace(space)
 }
 
 /** Pixels of 16 bits keep them, and those of 32 get as many, unless there are so many that they would fill the memory. */
@@ -202,7 +202,10 @@ async function paint(edit: PictureEdit, painting: Painting, metadata: PictureMet
       await threads.run(target, { cover: { ...cover, blurred } })
     }
     if (selections > 0 && painting.keepsSpace) {
-      const drawn = await drawSelections(pixels, selections, inverse, crop, threads)
+      // Bringing inks of 16 bits into red, green and blue, sharp fills all channels behind them.
+      const isFilled = isDeep && space === 'cmyk'
+      const held = isFilled ? await readLevels(cutOut(edit, metadata, inverse !== null), isDeep) : pixels
+      const drawn = await drawSelections(held, selections, inverse, crop, threads)
       const image = openPixels(isDeep && !hasOpacity ? separate(target, [0, 1, 2]) : target)
       const raw = { width: crop.width, height: crop.height, channels: 1 } as const
       // Its types don't tell that it takes levels of 16 bits, too.
@@ -254,8 +257,11 @@ function findPart({ crop, transform }: PictureEdit, picture: PictureSize): Pictu
 
 /** In red, green and blue, whatever the picture holds. */
 async function readPixels(image: Sharp, isDeep = false): Promise<SharedPixels> {
-  const converted = isDeep ? image.ensureAlpha().toColourspace('rgb16') : image.toColourspace('srgb')
-  const { data, info } = await converted
+  return readLevels(isDeep ? image.ensureAlpha().toColourspace('rgb16') : image.toColourspace('srgb'), isDeep)
+}
+
+async function readLevels(image: Sharp, isDeep: boolean): Promise<SharedPixels> {
+  const { data, info } = await image
     .raw({ depth: isDeep ? 'ushort' : 'uchar' })
     .toBuffer({ resolveWithObject: true })
   const pixels = makeSharedPixels(info.width, info.height, info.channels, isDeep)
