@@ -1,5 +1,5 @@
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
-import { foundKinds } from './foundKinds'
+import { foundKinds, getContentKey } from './foundKinds'
 
 /** Before the one that lists its tracks, a film has a few parts, and that one is seldom larger than some megabytes. */
 const MOST_PARTS = 32
@@ -12,7 +12,7 @@ const MATROSKA = 0x1a45dfa3
  */
 export async function findSound(source: string): Promise<boolean> {
   const isSound = await hasNoPictures(loadableAddress(source)).catch(() => false)
-  if (isSound) foundKinds.setState({ [source]: 'audio' })
+  if (isSound) foundKinds.setState({ [getContentKey(source)]: 'audio' })
   return isSound
 }
 

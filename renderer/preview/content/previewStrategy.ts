@@ -10,7 +10,7 @@ import {
   isSpineFile,
   isTextFile,
 } from '../../canvascore/organize/fileKinds'
-import { foundKinds } from '../../canvascore/previews/foundKinds'
+import { foundKinds, getContentKey } from '../../canvascore/previews/foundKinds'
 import { FIGURE_ZOOM } from '../view/zoomAndPan'
 
 export type PreviewContentKind =
@@ -75,7 +75,7 @@ export function resolvePreviewStrategy(element: CanvasImageElement, source: stri
   const path = getAssetKindSource(element)
   // What its card has found in a file counts for its versions, too.
   const kinds = foundKinds.getState()
-  const found = kinds[source] ?? kinds[element.previewSrc || element.src]
+  const found = kinds[getContentKey(source)] ?? kinds[element.previewSrc || element.src]
   if (found === 'spine' || found === 'dragonbones' || found === 'audio') return STRATEGIES[found]
   return STRATEGIES[rules.find(([, holds]) => holds(path, source))?.[0] ?? 'image']
 }
