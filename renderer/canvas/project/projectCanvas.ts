@@ -45,8 +45,8 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
   let hasFailed = false
   let latest: CanvasSpace | undefined
   let work = Promise.resolve()
-  /** What folders were called before, by their present names. */
-  const earlierPaths = new Map<string, string>()
+  /** The open folder, when it was renamed while it was open. */
+  let renamed: { readonly path: string; readonly earlierPath: string } | undefined
 
   const load = async (space: CanvasSpace) => {
     const { live } = canvasCamera.getState()
@@ -75,11 +75,14 @@ export function openProjectCanvas(projectId: string, showError: (text: string) =
     if (isClosed) return
     const present = canvasDocument.getState()
     const renamedFolders = findRenamedFolders(known, files)
-    for (const [path, newPath] of renamedFolders) earlierPaths.set(newPath, path)
     const openPath = present.activeFolderPath ?? ''
-    const earlierPath = earlierPaths.get(openPath)
-    // An export may put a folder aside, write it anew, and only then delete the old one.
-    if (earlierPath && isReplaced(openPath, earlierPath, files)) renamedFolders.set(openPath, earlierPath)
+    const newPath = renamedFolders.get(openPath)
+    if (newPath) {
+      renamed = { path: newPath, earlierPath: openPath }
+    } else if (renamed?.path === openPath && isReplaced(openPath, renamed.earlierPath, files)) {
+      // An export may put a folder aside, write it anew, and only then delete the old one.
+      renamedFolders.set(openPath, renamed.earlierPath)
+    }
     keepChoices(projectId, renamedFolders)
     changeFiles(
       { files, removedIds: followRemovals(present.removedIds, files, space) },
