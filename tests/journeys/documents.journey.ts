@@ -127,19 +127,27 @@ test('a sound whose length a busy machine tells late has it on its card all the 
 })
 
 test('a film on a disk that has to wake up has its picture later, and one that can’t be shown is asked for once', async () => {
-  const asked: string[] = []
-  page.on('request', (request) => {
-    const [name] = /damaged|unknown/.exec(request.url()) ?? []
-    if (name && request.resourceType() === 'media') asked.push(name)
+  // What the engine still holds of a film, it reads without a request.
+  await page.evaluate(() => {
+    const asked: string[] = []
+    Object.assign(globalThis, { asked })
+    const { load } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.load = function () {
+      asked.push(...(/damaged|torn|unknown/.exec(this.src) ?? []))
+      load.call(this)
+    }
   })
+  const readAsked = () => page.evaluate(() => (globalThis as unknown as { asked: string[] }).asked.sort())
+  const unplayable = ['damaged', 'torn', 'unknown']
   writeFileSync(join(library, 'damaged.mp4'), 'nothing')
+  copyFileSync(new URL('damaged-pictures.webm', films), join(library, 'torn.webm'))
   copyFileSync(new URL('unknown-pictures.mp4', films), join(library, 'unknown.mp4'))
-  await expect.poll(() => asked.length).toBe(2)
+  await expect.poll(readAsked).toEqual(unplayable)
   await page.route(/asleep/, (route) => route.abort(), { times: 1 })
   const colorAt = () => ({ r: 200, g: 40, b: 40 })
   await writeLongVideo(join(library, 'asleep.webm'), { seconds: 2, bytes: 20_000, colorAt })
   await drawing('asleep.webm').waitFor()
-  expect(asked.sort()).toEqual(['damaged', 'unknown'])
+  expect(await readAsked()).toEqual(unplayable)
 })
 
 test('a film that holds only a sound is shown and played as one, also when it is renamed meanwhile', async () => {
