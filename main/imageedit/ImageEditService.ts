@@ -177,7 +177,7 @@ export class ImageEditService {
       renderedPath,
       this.#storeRoot,
       thumbnailCacheRoot,
-      { variant: 'canvas' },
+      'canvas',
     )
     await ensureProjectThumbnail(path, thumbnailCacheRoot, contentHash, 'preview', source)
     const { size } = await stat(renderedPath)
