@@ -81,19 +81,3 @@ export function shouldMeasureFileManagerThumbnailRatio(
   const name = asset.sourceRelativePath || asset.originalName || label || source || ''
   return getCanvasLayoutAspectRatio(name) === undefined
 }
-
-const MOST_LOADED_THUMBNAILS = 16384
-/** Shapes of the pictures loaded last, by address; 0 where none was measured. */
-const loadedRatios = new Map<string, number>()
-
-export function rememberLoadedThumbnail(source: string, ratio = 0): void {
-  const known = loadedRatios.get(source) ?? 0
-  loadedRatios.delete(source)
-  loadedRatios.set(source, ratio > 0 && Number.isFinite(ratio) ? ratio : known)
-  const [oldest] = loadedRatios.keys()
-  if (oldest !== undefined && loadedRatios.size > MOST_LOADED_THUMBNAILS) loadedRatios.delete(oldest)
-}
-
-export function readLoadedThumbnailRatio(source: string): number | undefined {
-  return loadedRatios.get(source) || undefined
-}
