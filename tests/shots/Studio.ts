@@ -26,14 +26,6 @@ export async function openStudio(
   return { application, main: await application.getPage(view), library, target }
 }
 
-/** Makes a folder a space from the home screen, and waits until its pictures are there. */
-export async function openSpace({ application, main }: Studio, folder: string): Promise<void> {
-  application.answerDialogs(folder)
-  await main.getByRole('button', { name: '创建空间' }).click()
-  await main.locator('.file-manager-thumbnail img').first().waitFor()
-  await main.getByRole('status').filter({ hasText: /\d/ }).waitFor({ state: 'hidden' })
-}
-
 /** Takes a page in both themes and languages. */
 export async function shoot(studio: Studio, name: string, page: Page = studio.main): Promise<void> {
   for (const { theme, language } of looks) {
