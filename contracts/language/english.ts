@@ -617,6 +617,8 @@ export const english = {
   无法打开文件: 'Unable to open file',
   '无法打开 {0} 中的数据：{1}': 'Unable to open the data in {0}: {1}',
   资料库已损坏: 'The library is damaged',
+  '其中的资料库 briskloom.sqlite 不见了，因此已新建一个空的资料库。图片没有受到影响。如有该文件的副本，请退出 BriskLoom，再将其放回原处。':
+    'its library, briskloom.sqlite, is missing, so a new, empty one was made. Your pictures are not affected. If you have a copy of that file, quit BriskLoom and put it back.',
   '{0} 中的资料库已损坏。图片没有受到影响。请退出 BriskLoom，并将整个文件夹移到别处：下次启动时会新建一个资料库，已保存的版本仍在旧文件夹中。':
     'The library in {0} is damaged. Your pictures are untouched. Quit BriskLoom and move that whole folder elsewhere: the next start begins a new library. The old folder keeps the stored versions.',
   无法打开独立预览窗口: 'Unable to open preview window',
