@@ -185,6 +185,7 @@ export const english = {
   已取消导入: 'Import canceled',
   '已取消导入，此前已导入 {0} 个文件': 'Import canceled after {0} files',
   '已跳过 {0} 个文件': 'Skipped {0} files',
+  '另有 {0} 个文件未能导入': '{0} more files could not be imported',
   '已导入 {0} 个文件，跳过 {1} 个': 'Imported {0} files; skipped {1}',
   '已导入 {0} 个文件': 'Imported {0} files',
   '文件导入失败，请重试': 'Unable to import files. Try again',
