@@ -37,3 +37,12 @@ export function findAllowedSize(size: Size, options: WindowOptions, fixed: Size,
 export function isSameSize(one: Size, other: Size): boolean {
   return one.width === other.width && one.height === other.height
 }
+
+/** Where the screen is scaled, the engine tells sides up to so much too long, and others at each place. */
+const ROUNDING = 3
+
+/** Bounds as the engine tells them, with the size that the window had, unless it has really changed. */
+export function keepSize(told: Bounds, { width, height }: Size): Bounds {
+  const keep = (side: number, before: number) => (side > before && side <= before + ROUNDING ? before : side)
+  return { ...told, width: keep(told.width, width), height: keep(told.height, height) }
+}
