@@ -255,6 +255,7 @@ test('a second start on the same data ends, and the first one hears of it', asyn
 test.each([
   ['there is no browser', { PATH: '' }, () => {}, 'needs Chromium'],
   ['the display does not answer', { DISPLAY: ':4711' }, () => {}, 'DISPLAY=:4711 does not answer'],
+  ['that of Wayland does not', { DISPLAY: '', WAYLAND_DISPLAY: 'none' }, () => {}, 'DISPLAY=none does not'],
   ['its profile cannot be made', {}, (profile: string) => writeFileSync(profile, ''), 'browser'],
   [
     'another computer uses its profile',
