@@ -261,7 +261,7 @@ test('a picture is offered as a new file first, once its inks for print or its l
   await button('旋转', print).click()
   await askToSave(print, '覆盖原图', /版本历史/)
   await tab('滤镜', print).click()
-  await button('选择鲜暖色滤镜', print).click()
+  await print.getByText('鲜暖色', { exact: true }).click()
   await askToSave(print, '另存为新图', /CMYK/)
   await discard(print)
   const layers = await openEditor('layers')

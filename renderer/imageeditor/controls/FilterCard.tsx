@@ -32,6 +32,7 @@ function FilterCard({ option }: { readonly option: FilterPresetOption }) {
     <div className={joinClasses('filter-card', isChosen && 'filter-card-chosen')} title={label}>
       <div className="filter-card-thumbnail">
         <button
+          id={`filter-${preset}`}
           type="button"
           aria-pressed={isChosen}
           aria-label={t('选择{0}滤镜', label)}
@@ -70,7 +71,10 @@ function FilterCard({ option }: { readonly option: FilterPresetOption }) {
           />
         )}
       </div>
-      <span className="filter-card-label">{label}</span>
+      {/* Chosen once more, it would lose the strength that it has been given. */}
+      <label htmlFor={isChosen ? undefined : `filter-${preset}`} className="filter-card-label">
+        {label}
+      </label>
     </div>
   )
 }
