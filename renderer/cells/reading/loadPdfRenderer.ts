@@ -58,8 +58,7 @@ async function load(): Promise<PdfRenderer> {
         iccUrl: `${folder}iccs/`,
         // Only what is looked at is read: a document can be as large as a film.
         disableAutoFetch: true,
-        // After each piece, it tries anew to read a picture.
-        rangeChunkSize: 2 ** 20,
+        disableStream: true,
         canvasMaxAreaInBytes: MOST_PICTURE_BYTES,
       })
       return {

@@ -1,3 +1,3 @@
 // PDF.js looks for its decoders when it loads.
-import './decodeLargePhotos'
+import './decodePhotos'
 import 'pdfjs-dist/build/pdf.worker.min.mjs'
