@@ -6,6 +6,8 @@ import type { Levels, SharedPixels } from './PictureEdit'
 const STRIDE = 16
 /** Places are whole numbers of such parts of a pixel: 12 bits. */
 const PART = 1 << 12
+/** Where nothing is seen, the colours behind it stay: an opacity may be a selection that people have saved. */
+const LEAST_SEEN = 1 / 1024
 
 /**
  * Draws rows of a crop of the tilted canvas. Each pixel is looked up in the flat canvas and blended from its four
@@ -65,12 +67,12 @@ export function warpPerspective(
           continue
         }
         // Each counts for as much as is seen of it: clear pixels have a colour too.
-        const firstSeen = (data[first + 3] as number) * firstShare
-        const secondSeen = (data[second + 3] as number) * secondShare
-        const thirdSeen = (data[third + 3] as number) * thirdShare
-        const fourthSeen = (data[fourth + 3] as number) * fourthShare
+        const firstSeen = ((data[first + 3] as number) + LEAST_SEEN) * firstShare
+        const secondSeen = ((data[second + 3] as number) + LEAST_SEEN) * secondShare
+        const thirdSeen = ((data[third + 3] as number) + LEAST_SEEN) * thirdShare
+        const fourthSeen = ((data[fourth + 3] as number) + LEAST_SEEN) * fourthShare
         const seen = firstSeen + secondSeen + thirdSeen + fourthSeen
-        const scale = 1 / (seen || 1)
+        const scale = 1 / seen
         for (let channel = 0; channel < 3; channel++) {
           target[place + channel] =
             ((data[first + channel] as number) * firstSeen +
