@@ -97,7 +97,7 @@ export async function inspectPicture(input: string | Buffer): Promise<PictureMet
     return {
       ...metadata,
       input: unpacked ?? input,
-      orientation: unpacked ? 1 : readOrientation(metadata),
+      orientation: readOrientation(metadata),
       pngColors,
       isLocked,
       hasLayers,
