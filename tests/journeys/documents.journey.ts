@@ -154,6 +154,11 @@ test('a film that holds only a sound is shown and played as one, also when it is
   renameSync(join(library, 'voice.mp4'), join(library, 'voices.mp4'))
   await page.locator('.preview-header h1', { hasText: 'voices.mp4' }).waitFor()
   await expect.poll(readTime).toBe('0:01 / 0:01')
-  await page.locator('.thumb-strip').getByRole('button', { name: 'unknown.mp4' }).click()
-  await page.getByText('当前视频编码无法在内置播放器中预览').waitFor()
+  // Its pictures are of a kind that WebM itself never holds.
+  copyFileSync(new URL('unknown-pictures.webm', films), join(library, 'renamed.webm'))
+  for (const name of ['unknown.mp4', 'renamed.webm']) {
+    await page.locator('.thumb-strip').getByRole('button', { name }).click()
+    await page.locator('.preview-header h1', { hasText: name }).waitFor()
+    await page.getByText('当前视频编码无法在内置播放器中预览').waitFor()
+  }
 })
