@@ -297,6 +297,8 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     if (this.state === 'minimized' || (this.state !== 'normal' && isResizable)) return
     const allowed = findAllowedSize(this.bounds, this.options, this.fixedSize, this.host.control.workArea)
     if (isSameSize(allowed, this.bounds)) return
+    // Else what it becomes now could pass for the size that it must not have.
+    this.restingBounds = { ...this.bounds, ...allowed }
     this.run(async (engineId) => {
       if (this.state !== 'normal') await this.reach(engineId, 'normal')
       await this.host.control.change(engineId, allowed)
