@@ -32,10 +32,18 @@ class PhotoDecoder {
   close(): void {}
 }
 
-/** With this header, the engine would no longer heed Adobe's, which tells documents how the colours are stored. */
+/**
+ * With this header, the engine would no longer heed Adobe's, which tells documents how the colours are stored. Others may
+ * lie before it, such as a camera's.
+ */
 function leaveOutJfif(data: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>[] {
-  const [, , , marker, high = 0, low = 0] = data
-  return marker === 0xe0 ? [data.subarray(0, 2), data.subarray(4 + 256 * high + low)] : [data]
+  for (let start = 2; ; ) {
+    const [, marker = 0, high = 0, low = 0] = data.subarray(start, start + 4)
+    const end = start + 2 + 256 * high + low
+    if (marker === 0xe0) return [data.subarray(0, start), data.subarray(end)]
+    if (marker < 0xe0 || marker > 0xef) return [data]
+    start = end
+  }
 }
 
 Object.assign(globalThis, { ImageDecoder: PhotoDecoder })
