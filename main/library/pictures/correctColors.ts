@@ -5,7 +5,7 @@ import { isIcon } from './writeWebp'
 
 type Colors = Pick<
   PictureMetadata,
-  'space' | 'depth' | 'channels' | 'selections' | 'hasProfile' | 'icc' | 'pngColors' | 'numbers'
+  'space' | 'depth' | 'channels' | 'hasProfile' | 'icc' | 'pngColors' | 'numbers'
 >
 
 /** Red, green and blue from brightness and the differences of blue and red, which are 0 at level 128. */
