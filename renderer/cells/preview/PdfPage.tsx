@@ -9,6 +9,10 @@ import { layPdfText } from './layPdfText'
 const MOST_PIXELS = 16_000_000
 /** In milliseconds: a page can hold something that never ends. */
 const LONGEST_SILENCE = 10_000
+/** In milliseconds. Pages that follow each other so soon are passed: each that is begun would be read to its end. */
+const PASSING = 150
+
+let lastBegun = Number.NEGATIVE_INFINITY
 
 export interface PdfPageProps {
   readonly file: PDFDocumentProxy
@@ -40,7 +44,12 @@ export function PdfPage(props: PdfPageProps) {
     let isWanted = true
     let drawing: RenderTask | undefined
     const waiting = setTimeout(setFlaw, LONGEST_SILENCE, true)
+    const now = performance.now()
+    const isPassing = now < lastBegun + PASSING
+    lastBegun = now
     const draw = async () => {
+      if (isPassing) await new Promise((resolve) => setTimeout(resolve, PASSING))
+      if (!isWanted) return
       const page = await file.getPage(number)
       if (!isWanted) return
       const turned = (page.rotate + rotation) % 360
