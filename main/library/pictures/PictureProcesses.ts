@@ -9,6 +9,8 @@ import type { PictureRoom } from './requireRoom'
 interface Job {
   readonly task: PictureTask
   readonly isUrgent: boolean
+  /** The most memory that it takes; 0 until that is known to be much. */
+  readonly bytes: number
   readonly resolve: (result: unknown) => void
   readonly reject: (error: Error) => void
   /** It lost its process once, and has one to itself. */
@@ -32,13 +34,15 @@ const EXPECTING_MS = 60_000
 /** By these the system takes memory back, and people end what runs: no picture is to blame. */
 const signalsFromOutside: readonly (NodeJS.Signals | null)[] = ['SIGKILL', 'SIGTERM']
 const halfOfCores = Math.ceil(availableParallelism() / 2)
+/** Pictures that take more have a process to themselves, since they leave much of it behind. */
+const LIGHT_BYTES = 1_000_000_000
 
 /** For all pictures of the application. Half as many processes as cores, with three photos each, keep every core busy. */
 const limits: Readonly<Record<PictureRoom, { readonly processes: number; readonly jobs: number }>> = {
   shared: { processes: halfOfCores, jobs: 3 },
   own: { processes: halfOfCores, jobs: 1 },
-  // One document needs up to a gigabyte.
-  large: { processes: 1, jobs: 1 },
+  // As far as there is memory.
+  large: { processes: availableParallelism(), jobs: 1 },
 }
 
 /**
@@ -59,7 +63,9 @@ export class PictureProcesses {
   run(name: PictureTask['name'], parameters: readonly unknown[], isUrgent: boolean): Promise<unknown> {
     this.#lastNumber += 1
     const task = { number: this.#lastNumber, name, parameters }
-    return new Promise((resolve, reject) => this.#add('shared', { task, isUrgent, resolve, reject }))
+    return new Promise((resolve, reject) =>
+      this.#add('shared', { task, isUrgent, bytes: 0, resolve, reject }),
+    )
   }
 
   /** Starts the processes for photos: many are about to come. */
@@ -99,11 +105,20 @@ export class PictureProcesses {
 
   #fill(room: PictureRoom): void {
     const waiting = this.#waiting[room]
-    while (waiting.length > 0) {
+    for (let [next] = waiting; next && this.#hasMemory(room, next); [next] = waiting) {
       const free = this.#findFree(room)
       if (!free) return
-      this.#give(free, waiting.shift() as Job)
+      // A heavy one needs the memory that others have left behind. Their end fills the room anew.
+      if (free.idleEnd && next.bytes > LIGHT_BYTES) this.#end(free)
+      else this.#give(free, waiting.shift() as Job)
     }
+  }
+
+  /** Whether a picture fits in beside other large ones, which may not have taken yet what they need. */
+  #hasMemory(room: PictureRoom, { bytes }: Job): boolean {
+    const others = this.#inRoom(room).flatMap(({ jobs }) => [...jobs.values()])
+    if (room !== 'large' || others.length === 0) return true
+    return others.reduce((sum, { job }) => sum + job.bytes, bytes) <= process.availableMemory()
   }
 
   #findFree(room: PictureRoom): PictureProcess | undefined {
@@ -151,14 +166,15 @@ export class PictureProcesses {
     jobs.delete(reply.number)
     const { job } = taken
     if ('result' in reply) job.resolve(reply.result)
-    else if ('room' in reply) this.#add(reply.room, job)
+    else if ('room' in reply) this.#add(reply.room, { ...job, bytes: reply.bytes })
     else
       job.reject(
         reply.code ? Object.assign(new Error(reply.failure), reply) : new PictureError(reply.failure),
       )
 
-    // Decoders that work alone may be damaged by what they could not read, and large pictures leave much memory behind.
-    if (room === 'large' || (room === 'own' && 'failure' in reply)) this.#end(process)
+    // Decoders that work alone may be damaged by what they could not read, and heavy ones leave much memory behind.
+    const isSpoilt = job.bytes > LIGHT_BYTES || (room === 'own' && 'failure' in reply)
+    if (isSpoilt) this.#end(process)
     else if (jobs.size === 0) this.#rest(process)
     this.#fill(room)
   }

@@ -14,6 +14,9 @@ const PSD_MAX_PREVIEW_PIXELS = 100_000_000
 const PSD_MAX_PREVIEW_SOURCE_BYTES = 512 * 1024 * 1024
 /** No way of packing them that documents know puts more pixels into a byte. */
 const PSD_MAX_PIXELS_PER_BYTE = 8 * 1032
+/** About the most memory that a document takes: for its decoders, and so often each of its pixels and bytes. */
+const DECODER_BYTES = 200_000_000
+const MOST_COPIES = 4
 
 /** From the document's header alone. */
 export async function readPsdDimensions(sourcePath: string): Promise<ImageDimensions> {
@@ -59,10 +62,8 @@ export async function drawPsd(sourcePath: string, pngPath: string): Promise<void
   await writeFile(pngPath, await picture.png({ compressionLevel: 1 }).toBuffer())
 }
 
-async function openDocument(
-  sourcePath: string,
-  scale: (picture: Sharp) => Sharp,
-): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
+/** Refuses what can't be drawn, and asks for the room that the document needs. */
+export async function inspectDocument(sourcePath: string): Promise<ImageDimensions> {
   const dimensions = await readPsdDimensions(sourcePath)
   if (dimensions.width * dimensions.height > PSD_MAX_PREVIEW_PIXELS) {
     throw new UserError('PSD 尺寸过大，无法生成预览')
@@ -72,7 +73,15 @@ async function openDocument(
   if (dimensions.width * dimensions.height > sourceBytes * PSD_MAX_PIXELS_PER_BYTE) {
     throw new UserError('PSD 合成数据不完整')
   }
-  requireRoom('large')
+  requireRoom('large', DECODER_BYTES + MOST_COPIES * (sourceBytes + dimensions.width * dimensions.height))
+  return dimensions
+}
+
+async function openDocument(
+  sourcePath: string,
+  scale: (picture: Sharp) => Sharp,
+): Promise<{ picture: Sharp; dimensions: ImageDimensions }> {
+  const dimensions = await inspectDocument(sourcePath)
   // Loaded with the first document: few processes ever see one.
   const { decodePsd } = await import('./decodePsd')
   return { picture: await decodePsd(await readWholeFile(sourcePath), dimensions, scale), dimensions }

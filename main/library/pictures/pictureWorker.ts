@@ -8,7 +8,7 @@ import { hashAndDraw } from './hashAndDraw'
 import { loadSharp } from './openPicture'
 import { drawPsd } from './photoshopPicture'
 import { readMetadata } from './readMetadata'
-import { NeedsRoom, type PictureRoom } from './requireRoom'
+import { NeedsRoom } from './requireRoom'
 
 const tasks = {
   convertCameraPicture,
@@ -32,7 +32,7 @@ export interface PictureTask {
 
 export type PictureReply = { readonly number: number } & (
   | { readonly result: unknown }
-  | { readonly room: PictureRoom }
+  | Pick<NeedsRoom, 'room' | 'bytes'>
   /** The code tells a fault of the system, such as a full disk, from one of the picture. */
   | { readonly failure: string; readonly code?: string }
 )
@@ -54,7 +54,7 @@ process.on('message', async ({ number, name, parameters }: PictureTask) => {
 loadSharp()
 
 function describeFailure(error: unknown) {
-  if (error instanceof NeedsRoom) return { room: error.room }
+  if (error instanceof NeedsRoom) return { room: error.room, bytes: error.bytes }
   // Compiled decoders also throw bare numbers and objects.
   if (!(error instanceof Error)) return { failure: 'The picture could not be decoded' }
   return { failure: error.message, code: isSystemError(error) ? error.code : undefined }
