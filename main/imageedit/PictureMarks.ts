@@ -46,6 +46,7 @@ export async function correctMarks(
     space,
     pngColors,
     selections = 0,
+    hasUnnamedChannel,
     orientation = 1,
   } = metadata
   const notes =
@@ -72,7 +73,7 @@ export async function correctMarks(
     profile: isConverted ? (hadProfile ? await readSrgbProfile() : null) : (icc ?? null),
     colorChunks: isConverted || hasProfile ? [] : (pngColors?.chunks ?? []),
     pixelSize: pixelSize && isOnItsSide ? swapSides(pixelSize) : pixelSize,
-    selections,
+    selections: hasUnnamedChannel ? 1 : selections,
     texts: notes?.texts ?? [],
   }
 }

@@ -14,6 +14,14 @@ export function separate(
   return part
 }
 
+/** Gives clear pixels the colours of another picture. */
+export function fillClear({ data }: SharedPixels, other: SharedPixels): void {
+  for (let to = 0, from = 0; to < data.length; to += 4, from += other.channels) {
+    if (data[to + 3] !== 0) continue
+    for (let color = 0; color < 3; color++) data[to + color] = other.data[from + color] as number
+  }
+}
+
 /** The selections that people have saved with a picture, behind its colours. They move with these, and keep their levels. */
 export async function drawSelections(
   pixels: SharedPixels,
