@@ -152,6 +152,29 @@ test('each empty file is told and holds up no other, whatever they are called', 
   await button('关闭提示').click()
 })
 
+test('reasons for which files are refused follow the language', async () => {
+  // A file lies where their folder would.
+  writeFileSync(join(library, 'Taken'), '')
+  mkdirSync(join(folder, 'Taken'))
+  writeFileSync(join(folder, 'Taken', 'notes.txt'), 'notes')
+  await dropFiles(page, [join(folder, 'Taken')])
+  const refusal = page.getByRole('alert').filter({ hasText: 'notes.txt' })
+  await refusal.waitFor()
+  await page.evaluate(() => briskLoom.openSettingsWindow())
+  const settings = await application.getPage('settings')
+  for (const [language, reason] of [
+    ['English', 'The file or folder is no longer where it was'],
+    ['中文', '文件或文件夹已不在原来的位置'],
+  ] as const) {
+    await settings.getByRole('radio', { name: language }).click()
+    await refusal.filter({ hasText: reason }).waitFor()
+  }
+  const closed = settings.waitForEvent('close')
+  await settings.keyboard.press('Escape').catch(() => {})
+  await closed
+  await button('关闭提示').click()
+})
+
 test('a long import goes on while another space is open, and is cancelled after the return', async () => {
   await dropFiles(page, [many])
   await button('取消导入').waitFor()

@@ -169,7 +169,7 @@ function reportOutcome({ failures }: ProjectImportOutcome, { imported, skipped }
     )
   }
   // Whatever is missing stays in sight until it has been read.
-  if (failures.length > 0) showMessage(describeFailures(failures), 'error')
+  if (failures.length > 0) showMessage(() => describeFailures(failures), 'error')
   else if (imported === 0) {
     showMessage(skipped > 0 ? t('已跳过 {0} 个文件', skipped) : t('没有可导入的文件'))
   }
