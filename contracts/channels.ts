@@ -240,11 +240,14 @@ export const channels = {
     request: inspectProjectAssetImportRequestSchema,
     reply: projectAssetImportInspectionResultSchema,
   },
+  /** The page hears of each file that is done, whether it has come in or not. */
   projectImportAssets: {
     name: 'project:import-assets',
     operation: 'importProjectAssets',
     request: importProjectAssetsRequestSchema,
     reply: projectAssetImportResultSchema,
+    subscription: 'onProjectAssetDone',
+    payload: projectIdSchema,
   },
   projectList: { name: 'project:list', operation: 'listProjects', reply: z.array(localProjectSchema) },
   projectLoadCanvas: {

@@ -185,7 +185,8 @@ test('a long import goes on while another space is open, and is cancelled after 
   await page.locator('.space-row-active', { hasText: 'Delivery' }).waitFor()
   expect(await button('取消导入').count()).toBe(0)
   await page.locator('.space-row', { hasText: 'Library' }).click()
-  await page.locator('.progress-strip', { hasText: /正在导入[1-9]/ }).waitFor()
+  // The count moves with each file, not only with each request for fifty.
+  await page.locator('.progress-strip', { hasText: /正在导入\d*[1-9] / }).waitFor()
   await button('取消导入').click()
   await page.getByText(/已取消导入，此前已导入 \d+ 个文件/).waitFor()
   const question = page.getByRole('dialog', { name: '处理重复文件' })

@@ -81,7 +81,10 @@ export class ProjectAssetImportService {
   }
 
   /** Writes nothing as long as a conflict is unsettled. */
-  async import(request: ImportProjectAssetsRequest): Promise<ProjectAssetImportResult> {
+  async import(
+    request: ImportProjectAssetsRequest,
+    onFileDone?: () => void,
+  ): Promise<ProjectAssetImportResult> {
     const space = await this.#openSpace(request.projectId)
     if (request.preflightId) this.#preflights.forget(request.preflightId)
     if (request.targetAssetId) return this.#importVersion(space, request, request.targetAssetId)
@@ -101,7 +104,7 @@ export class ProjectAssetImportService {
     const fail = (name: string, error: unknown) =>
       failures.push({ name, message: describeFailure(error, '图片导入失败') })
     const newFiles = visible.filter(isNew).map(([, file]) => file)
-    for (const [place, result] of (await this.#importNewFiles(space, newFiles)).entries()) {
+    for (const [place, result] of (await this.#importNewFiles(space, newFiles, onFileDone)).entries()) {
       const name = newFiles[place]?.name ?? ''
       if (result.status === 'fulfilled') imported.push({ name, file: result.value })
       else fail(name, result.reason)
@@ -184,13 +187,14 @@ export class ProjectAssetImportService {
   async #importNewFiles(
     space: ImportSpace,
     files: readonly ImportAssetFile[],
+    onFileDone = () => {},
   ): Promise<PromiseSettledResult<ImportedFile>[]> {
     const turns = new Turns(FILES_AT_ONCE)
     let earlier: Promise<unknown> = Promise.resolve()
     const imports = files.map((file) => {
       const isNext = earlier
       const importing = turns.run(() => importNewFile(this.#stores, space, file, isNext))
-      earlier = importing.catch(() => {})
+      earlier = importing.then(onFileDone, onFileDone)
       return importing
     })
     const results = await Promise.allSettled(imports)

@@ -1,3 +1,4 @@
+import { sendEvent } from '../../../contracts/channels'
 import { inTurn } from '../../library/files/inTurn'
 import type { AnswerChannel } from '../answerChannel'
 import { mainT } from '../application/applicationLanguage'
@@ -84,7 +85,11 @@ export function registerProjectIpcHandlers(
   answerChannel('projectListAssetPage', (request) => assetVersionRepository.listPage(request))
 
   answerChannel('projectInspectAssetImport', (request) => projectAssetImportService.inspect(request))
-  answerChannel('projectImportAssets', (request) => projectAssetImportService.import(request))
+  answerChannel('projectImportAssets', (request, page) =>
+    projectAssetImportService.import(request, () =>
+      sendEvent(page, 'projectImportAssets', request.projectId),
+    ),
+  )
   answerChannel('projectMoveAsset', (request) =>
     inTurn(request.seenFile.fileId, () => moveProjectAsset(dependencies, request)),
   )

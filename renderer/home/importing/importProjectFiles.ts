@@ -61,14 +61,19 @@ export async function importProjectFiles(
       if (conflicts.length > 0) return finish({ conflicts })
     }
     for (const batch of batches) {
-      onProgress(batch.index, 'importing')
-      const reply = await desktopApi.importProjectAssets({
+      let done = batch.index
+      onProgress(done, 'importing')
+      const request = {
         projectId,
         files: await serializeImportBatch(batch.files, signal),
         preflightId,
         conflictsInspected: true,
         conflictResolutions: countInBatch(resolutions ?? [], batch),
+      }
+      const stopListening = desktopApi.onProjectAssetDone((id) => {
+        if (id === projectId) onProgress(++done, 'importing')
       })
+      const reply = await desktopApi.importProjectAssets(request).finally(stopListening)
       if (reply.conflicts.length > 0) return finish({ conflicts: countOverAll(reply.conflicts, batch) })
       imported.push(...reply.files)
       for (const asset of reply.assets) assets.set(asset.id, asset)
