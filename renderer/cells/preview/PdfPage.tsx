@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist'
 import { useEffect, useRef, useState } from 'react'
+import { settlesWithin } from '../../shell/cells/settlesWithin'
 import { useLatest } from '../../shell/kit/useLatest'
 import { t } from '../../shell/language/t'
 import { lacksPictures } from '../reading/loadPdfRenderer'
@@ -9,10 +10,9 @@ import { layPdfText } from './layPdfText'
 const MOST_PIXELS = 16_000_000
 /** In milliseconds: a page can hold something that never ends. */
 const LONGEST_SILENCE = 10_000
-/** In milliseconds. Pages that follow each other so soon are passed: each that is begun would be read to its end. */
-const PASSING = 150
 
-let lastBegun = Number.NEGATIVE_INFINITY
+/** Settles when the pages that have been left are read: each that is begun is read to its end, and holds up the next. */
+let passed: Promise<unknown> = Promise.resolve()
 
 export interface PdfPageProps {
   readonly file: PDFDocumentProxy
@@ -44,11 +44,8 @@ export function PdfPage(props: PdfPageProps) {
     let isWanted = true
     let drawing: RenderTask | undefined
     const waiting = setTimeout(setFlaw, LONGEST_SILENCE, true)
-    const now = performance.now()
-    const isPassing = now < lastBegun + PASSING
-    lastBegun = now
     const draw = async () => {
-      if (isPassing) await new Promise((resolve) => setTimeout(resolve, PASSING))
+      await passed
       if (!isWanted) return
       const page = await file.getPage(number)
       if (!isWanted) return
@@ -82,7 +79,11 @@ export function PdfPage(props: PdfPageProps) {
     return () => {
       isWanted = false
       clearTimeout(waiting)
-      drawing?.cancel()
+      if (!drawing) return
+      const { promise } = drawing
+      // Where it would go on, it has been read.
+      drawing.onContinue = () => drawing?.cancel()
+      passed = passed.then(() => settlesWithin(promise, LONGEST_SILENCE))
     }
   }, [file, number, width, height, zoom, rotation, losses, latest])
   useEffect(() => {
