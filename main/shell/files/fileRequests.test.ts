@@ -535,7 +535,9 @@ test('what was told as done is there after a power cut', async ({ skip }) => {
   }
   /** The disk as it would be found if the power were lost now. */
   const listKept = () => {
-    copyFileSync(image, copy)
+    // The system may be tidying it meanwhile: one half from before and one from after make no disk.
+    do copyFileSync(image, copy)
+    while (!readFileSync(image).equals(readFileSync(copy)))
     mkdirSync(keptDisk, { recursive: true })
     run('mount', '-o', 'loop', copy, keptDisk)
     try {
