@@ -248,7 +248,7 @@ test('a picture in view stays on the page when another size moves it', async () 
   expect(await picture.evaluate((picture) => picture?.isConnected)).toBe(true)
 })
 
-test('in columns, files stay in view while the window and others change', async () => {
+test('in columns, files stay in view while the window and others change, and lead on by key from out of it', async () => {
   const readCards = () =>
     page.locator('.file-card').evaluateAll((cards) => {
       const { scrollTop } = document.querySelector('.file-gallery') as Element
@@ -281,6 +281,18 @@ test('in columns, files stay in view while the window and others change', async 
   // Saved last, it leaves for the top of them all.
   await expect.poll(async () => (await readCards()).some(({ label }) => label === first.label)).toBe(false)
   expect(await isInPlace(second)).toBe(true)
+
+  await button(second.label).click({ button: 'right', position: { x: 9, y: 9 } })
+  await page.keyboard.press('Escape')
+  await expect.poll(readFocusedFile).toBe(second.label)
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(readFocusedFile).not.toBe(second.label)
+  const below = await readFocusedFile()
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(readFocusedFile).toBe(second.label)
+  await scroll(-9000)
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(readFocusedFile).toBe(below)
   await page.getByRole('slider').press('Home')
 })
 

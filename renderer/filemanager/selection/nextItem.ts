@@ -50,16 +50,15 @@ export function findNextPlace(
   const current = places[currentIndex]
   if (!current) return undefined
   const isSideways = direction === 'left' || direction === 'right'
-  const beyond = places.flatMap((place, index) => {
-    const gap = measureGap(current, place, direction)
-    const isBeside = rectanglesOverlap(current.top, current.bottom, place.top, place.bottom)
-    // Places touch or overlap by a pixel where edges are rounded.
-    return index !== currentIndex && gap > -2 && isSideways === isBeside ? [{ index, place, gap }] : []
-  })
-  const nearest = beyond.reduce<(typeof beyond)[number] | undefined>(
-    (best, one) => (best && best.gap <= one.gap ? best : one),
-    undefined,
-  )
+  const beyond = places
+    .flatMap((place, index) => {
+      const gap = measureGap(current, place, direction)
+      const isBeside = rectanglesOverlap(current.top, current.bottom, place.top, place.bottom)
+      // Places touch or overlap by a pixel where edges are rounded.
+      return index !== currentIndex && gap > -2 && isSideways === isBeside ? [{ index, place, gap }] : []
+    })
+    .sort((one, other) => one.gap - other.gap)
+  const [nearest] = beyond
   if (!nearest || isSideways) return nearest?.index
 
   const middle = (current.left + current.right) / 2
