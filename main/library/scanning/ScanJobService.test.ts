@@ -925,6 +925,25 @@ test('files that are moved or change places while their folders are listed are f
   })
 })
 
+test('a file that moves into a place left while the folder is listed keeps its history, and the next one starts anew', async () => {
+  for (const name of ['a.txt', 'b.txt', 'c.txt', 'old.txt', 'new.txt']) write(name)
+  await scan()
+  const { id } = library.assetAt(project, 'c.txt')
+  renameSync(inSpace('new.txt'), inSpace('old.txt'))
+  const recorder = new ScanRecorder(project.id, library.files, library.assets)
+  const messages: ScanWorkerMessage[] = []
+  await scanProject(describeTask(), (message) => {
+    messages.push(message)
+    if (message.type !== 'count') return
+    renameSync(inSpace('b.txt'), inSpace('a.txt'))
+    renameSync(inSpace('c.txt'), inSpace('b.txt'))
+    write('c.txt', 'another')
+  })
+  for (const message of messages) Array.from(recorder.record(message))
+  await scan()
+  expect(library.assetAt(project, 'b.txt').id).toBe(id)
+})
+
 test('on a disk that numbers its files anew, they are followed also while others go or move on', async () => {
   const names = ['calm.txt', 'restless.txt', 'copied/a.txt']
   for (const name of names) write(name)

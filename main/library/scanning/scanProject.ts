@@ -85,8 +85,8 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
  */
 async function listWhileFilesMove(task: ScanTask, emit: Emit) {
   const hashes = new Map<string, Promise<string | null>>()
-  const readHash = ({ relativePath, size, modifiedAt }: ScannedFile) => {
-    const state = `${relativePath} ${size} ${modifiedAt}`
+  const readHash = ({ relativePath, size, modifiedAt, diskNumber }: ScannedFile) => {
+    const state = `${relativePath} ${size} ${modifiedAt} ${diskNumber}`
     const hash = hashes.get(state) ?? hashProjectFile(join(task.rootPath, relativePath)).catch(() => null)
     hashes.set(state, hash)
     return hash
