@@ -322,6 +322,29 @@ test('on a disk without times of birth, a file that is renamed or edited is told
   expect(['new.txt', 'edited.txt'].map((path) => library.assetAt(project, path).id)).toEqual(ids)
 })
 
+test('files restored from a backup get their versions back, also where others have got their numbers', async () => {
+  const names = ['a.txt', 'b.txt', 'c.txt']
+  for (const name of names) write(`shoot/${name}`, name === 'c.txt' ? 'another' : 'equal')
+  await scan()
+  const ids = names.map((name) => library.assetAt(project, `shoot/${name}`).id)
+  const backup = join(library.folder, 'backup')
+  cpSync(inSpace('shoot'), backup, { recursive: true, preserveTimestamps: true })
+  rmSync(inSpace('shoot'), { recursive: true })
+  await scan()
+  cpSync(backup, inSpace('final'), { recursive: true, preserveTimestamps: true })
+  write('new.txt')
+  const setNumber = library.database.prepare(
+    'UPDATE asset_sources SET disk_number = ? WHERE relative_path = ?',
+  )
+  const giveNumber = (path: string, target: string) => setNumber.run(`${statSync(inSpace(target)).ino}`, path)
+  giveNumber('shoot/a.txt', 'final/b.txt')
+  giveNumber('shoot/b.txt', 'final/a.txt')
+  giveNumber('shoot/c.txt', 'new.txt')
+  library.database.exec(`UPDATE asset_sources SET born_at = NULL WHERE relative_path = 'shoot/c.txt'`)
+  await scan()
+  expect(names.map((name) => library.assetAt(project, `final/${name}`).id)).toEqual(ids)
+})
+
 /** Lets something happen after a scan has read the space and before it writes. */
 async function scanBeside(happen: () => Promise<unknown>) {
   const messages: ScanWorkerMessage[] = []
