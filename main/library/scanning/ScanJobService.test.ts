@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import {
   appendFileSync,
   chmodSync,
+  chownSync,
   cpSync,
   existsSync,
   linkSync,
@@ -1009,6 +1010,25 @@ test('a disk that is unplugged while it is listed keeps its place in the index',
     if (message.type === 'countProgress') rmSync(project.sourceDirectory, { recursive: true, force: true })
   })
   expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({ unreadPaths: ['below'] })
+})
+
+test('a copy gets no history from a drive that fails more and more while it is listed', async () => {
+  write('below/a.txt')
+  await scan()
+  cpSync(inSpace('below/a.txt'), inSpace('copy.txt'), { preserveTimestamps: true })
+  chmodSync(library.folder, 0o755)
+  // Its names can still be read, but not its files.
+  chmodSync(inSpace('below'), 0o444)
+  if (process.geteuid?.() === 0) chownSync(inSpace('below'), 65534, 65534)
+  const messages: ScanWorkerMessage[] = []
+  await asOrdinaryUser(() =>
+    scanProject(describeTask(), (message) => {
+      messages.push(message)
+      if (message.type === 'count') chmodSync(inSpace('below'), 0)
+    }),
+  )
+  chmodSync(inSpace('below'), 0o755)
+  expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({ movedFiles: [] })
 })
 
 test('requests during a job lead to one further job, for the last page that asked', async () => {

@@ -138,8 +138,10 @@ async function listFiles(
   const listedFiles = [...changedFiles, ...listUnchanged(indexedFiles, changedFiles, traces)]
   const settledCount = otherCount + listedCount - listedFiles.length
   const files = correctMoved(task, listedFiles)
-  // What can't be read only once has been moved.
-  const hasHidden = unreadPaths.some((path) => earlier?.unreadPaths.includes(path))
+  // What can't be read only once has been moved. A failing drive first hides files, then their folder.
+  const hasHidden = unreadPaths.some((path) =>
+    earlier?.unreadPaths.some((other) => isAtOrBelow(path, other) || isAtOrBelow(other, path)),
+  )
   const followed = await followFiles(files, indexedFiles, lostFiles, readHash, hasHidden, earlier?.guesses)
   const { doubtfulPaths } = followed
   const folderStates = new Map(listing.folderStates)
@@ -154,6 +156,10 @@ async function listFiles(
     unreadPaths: [...unreadPaths, ...doubtfulPaths],
     folderStates,
   }
+}
+
+function isAtOrBelow(path: string, place: string): boolean {
+  return path === place || path.startsWith(`${place}/`)
 }
 
 /** The file that is known to be a certain one, wherever it lies. */
