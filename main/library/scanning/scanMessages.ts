@@ -107,6 +107,8 @@ export type ScanWorkerMessage =
       readonly type: 'indexComplete'
       /** Folders and files that could not be read: what the index knows of them stays. */
       readonly unreadPaths: readonly string[]
+      /** Of these, where files moved meanwhile: others may lie there now. */
+      readonly doubtfulPaths: ReadonlySet<string>
       readonly movedFiles: readonly MovedFile[]
       readonly returnedFiles: readonly ReturnedFile[]
       /** Where a file of the space has taken the place of another one. */

@@ -53,7 +53,8 @@ type Emit = (message: ScanWorkerMessage) => void
 export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
   try {
     const listing = await listWhileFilesMove(task, emit)
-    const { files, indexedFiles, settledCount, counts, hasStraySources, knownFiles, ...found } = listing
+    const { files, indexedFiles, settledCount, counts, hasStraySources, knownFiles, guesses, ...found } =
+      listing
     for (const known of inParts([...indexedFiles.values()], KNOWN_PER_MESSAGE)) {
       emit({ type: 'knownFiles', files: known })
     }
