@@ -80,10 +80,11 @@ export function PdfPage(props: PdfPageProps) {
       isWanted = false
       clearTimeout(waiting)
       if (!drawing) return
-      const { promise } = drawing
       // Where it would go on, it has been read.
       drawing.onContinue = () => drawing?.cancel()
-      passed = passed.then(() => settlesWithin(promise, LONGEST_SILENCE))
+      // Counted from now for each: several that never end must not add up.
+      const reading = settlesWithin(drawing.promise, LONGEST_SILENCE)
+      passed = passed.then(() => reading)
     }
   }, [file, number, width, height, zoom, rotation, losses, latest])
   useEffect(() => {
