@@ -78,7 +78,7 @@ test('a space whose folder has moved is found missing, and bound to its new plac
   })
   expect(await requests.ask('projectCheckDirectory', id)).toEqual({ available: true })
   await requests.scan(id)
-  // It is watched there.
+  // The new folder is watched.
   requests.write('moved/b.txt', 'two')
   const countFiles = async () => (await requests.ask('projectGetIndexSummary', id)).fileCount
   await expect.poll(countFiles, { timeout: 60_000 }).toBe(2)

@@ -8,7 +8,6 @@ export interface HeaderControlsProps {
   readonly isSidebarOpen: boolean
   onToggleSidebar(): void
   onBack(): void
-  /** Names the button that makes a space. */
   readonly createLabel: string
   onCreateProject(): void
 }
