@@ -310,17 +310,20 @@ test('on a disk without times of birth, a file is known by its number when one o
   expect(library.assetAt(project, 'b.txt').id).toBe(id)
 })
 
-test('on a disk without times of birth, a file that is renamed or edited is told from its copy by its number', async () => {
-  const names = ['renamed.txt', 'edited.txt']
-  for (const name of names) write(name)
+test('on a disk without times of birth, a file that is renamed, edited or replaced is told from its copy by its number', async () => {
+  const names = ['renamed.txt', 'edited.txt', 'replaced.txt']
+  for (const name of [...names, 'quiet.txt']) write(name)
   await scan()
   const ids = names.map((name) => library.assetAt(project, name).id)
-  library.database.exec('UPDATE project_files SET born_at = NULL')
+  library.database.exec(`UPDATE project_files SET born_at = NULL WHERE relative_path != 'quiet.txt'`)
   for (const name of names) cpSync(inSpace(name), inSpace(`copies/${name}`), { preserveTimestamps: true })
   renameSync(inSpace('renamed.txt'), inSpace('new.txt'))
   write('edited.txt', 'second')
+  write('.new', 'saved')
+  renameSync(inSpace('.new'), inSpace('replaced.txt'))
   await scan()
-  expect(['new.txt', 'edited.txt'].map((path) => library.assetAt(project, path).id)).toEqual(ids)
+  const places = ['new.txt', 'edited.txt', 'replaced.txt']
+  expect(places.map((path) => library.assetAt(project, path).id)).toEqual(ids)
 })
 
 test('files restored from a backup get their versions back, also where others have got their numbers', async () => {
