@@ -16,7 +16,7 @@ import { readLongestTask, watchTasks } from './watchTasks'
 const CARDS = 24
 const MANY = 500
 
-/** How soon documents show what is in them, and whether many of them are in the way. */
+/** How soon cards show PDF files, and how smoothly a space with many documents scrolls. */
 export async function bench(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'briskloom-documents-'))
   const results: BenchResult[] = []
@@ -35,7 +35,7 @@ export async function bench(): Promise<BenchResult[]> {
     report('Readers of documents that a space of pictures loads', (await listReaders(page)).length, 'files')
 
     await createDrawnSpace(application, page, join(folder, 'Letters'), CARDS)
-    // These take the places of the letters among the drawings that are kept.
+    // As many drawings as a page caches, so that these files evict the letters.
     await createDrawnSpace(application, page, join(folder, 'Others'), CARDS)
     await page.getByRole('button', { name: '返回首页' }).click()
     await wait(1000)
