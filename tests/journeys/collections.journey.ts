@@ -215,6 +215,24 @@ test('a space that is opened again lists its last files in the sidebar, too', as
   await page.locator('.tree-row', { hasText: 'red-copy.jpg' }).waitFor()
 })
 
+test('in a space just opened, keys begin at a file that the scrollbar has led to', async () => {
+  for (const [key, answer] of [
+    ['ArrowDown', '.file-card-focused:focus'],
+    ['Space', '.preview-header'],
+  ] as const) {
+    await button('返回首页').click()
+    await page.locator('.project-card').click()
+    await cards().nth(5).waitFor()
+    const track = (await page.locator('.file-scrollbar').boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+    await page.mouse.click(track.x + track.width / 2, track.y + track.height - 2)
+    await expect.poll(readTop).toBeGreaterThan(0)
+    await page.keyboard.press(key)
+    await page.locator(answer).waitFor()
+    expect(await readTop()).toBeGreaterThan(0)
+  }
+  await page.keyboard.press('Escape')
+})
+
 test('all files of a large space are chosen while only the first of them are there', async () => {
   const many = mkdtempSync(join(tmpdir(), 'briskloom-many-'))
   for (let index = 0; index < 200; index += 1) writeFileSync(join(many, `${index}.txt`), `${index}`)
