@@ -31,7 +31,6 @@ export interface SharpeningFilter {
 
 export const MIDDLE_LEVEL = 128 / 255
 
-/** A preset as a CSS filter. */
 export function getFilterCss(
   preset: ImageEditorFilter['preset'],
   intensity = 100,

@@ -4,7 +4,6 @@ import { SettingsLayout } from './SettingsLayout'
 import './SettingsWindowApp.css'
 import { useSettingsStore } from './settingsStore'
 
-/** The settings in a window of their own. */
 export function SettingsWindowApp({ initialTab }: { initialTab?: string }) {
   const store = useSettingsStore(initialTab)
   useKeyLayer(true, { last: { escape: closeWindow, 'mod+w': closeWindow, 'mod+shift+w': closeWindow } })
