@@ -16,6 +16,7 @@ export function OverflowMarquee({ text }: { readonly text: string }) {
   return (
     <span
       ref={label}
+      dir="auto"
       title={text}
       className={joinClasses('overflow-marquee', distance > 0 && 'overflow-marquee-long')}
       style={{ '--distance': `${-distance}px`, '--seconds': `${seconds}s` } as CSSProperties}
