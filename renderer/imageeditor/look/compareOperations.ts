@@ -27,6 +27,8 @@ export const compareButton = {
   onPointerLeave: releaseCompare,
   onPointerCancel: releaseCompare,
   onClick({ detail }: { readonly detail: number }) {
-    if (detail === 0) pressCompare()
+    if (detail > 0) return
+    pressCompare()
+    releaseCompare()
   },
 }
