@@ -129,6 +129,8 @@ test('a figure plays, pauses, does something else and follows the tools', async 
   const { height } = await measure(stage())
   await button('放大').click()
   await expect.poll(async () => (await measure(stage())).height / height).toBeCloseTo(1.25, 1)
+  await page.keyboard.press('Space')
+  await control('暂停动作').waitFor()
   for (let turn = 0; turn < 20; turn += 1) await page.keyboard.press('-')
   await expect.poll(() => page.locator('.preview-zoom').textContent()).toBe('25%')
   await stage().dblclick()
