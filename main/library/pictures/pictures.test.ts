@@ -312,16 +312,16 @@ it('draws what holds many megabytes in one go, even if it links to a picture', a
 })
 
 it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that it names', async () => {
-  write('near.png', await paint(60, 40).png().toBuffer())
+  write('near & far.png', await paint(60, 40).png().toBuffer())
   execFileSync('mkfifo', [join(folder, 'pipe.png')])
   mkdirSync(join(folder, 'below'))
   for (const [name, isShown] of [
-    ['near.png', true],
+    ['near &amp; far.png', true],
     ['pipe.png', false],
-    ['../near.png', false],
+    ['../near &amp; far.png', false],
   ] as const) {
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40">
-      <image href="${name}" width="60" height="40"/></svg>`
+      <image href='${name}' width="60" height="40"/></svg>`
     const path = write(name.startsWith('.') ? 'below/drawn.svg' : 'drawn.svg', drawing)
     const { contentHash } = await indexImageSource(path, cache)
     const { channels } = await sharp(getThumbnailPath(cache, contentHash, 'gallery')).stats()
