@@ -51,8 +51,12 @@ export async function cleanAbandonedCopies(
     const left = (await listUserFolder(folder)).filter(({ name }) => ABANDONED_COPY.test(name))
     const paths = left.map(({ name }) => join(folder, name))
     if (!paths.every(isLeftAlone)) continue
-    for (const path of paths) cleaning.removeFile(path)
-    await forget()
+    try {
+      for (const path of paths) cleaning.removeFile(path)
+      await forget()
+    } catch {
+      // The folder has become read-only. Its note stays for the next cleaning.
+    }
   }
   for (const name of await readdir(tmpdir())) {
     const path = join(tmpdir(), name)
