@@ -23,6 +23,11 @@ export function runApplication(folder: string, environment: NodeJS.ProcessEnv = 
     if (!application.kill()) process.exit()
     setTimeout(() => process.exit(1), ENDING_LIMIT_MILLISECONDS)
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.removeAllListeners(signal).on(signal, end)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    const earlier = process.listeners(signal)
+    // In this order: without any listener, Node would drop a signal that has just arrived.
+    process.on(signal, end)
+    for (const listener of earlier) process.off(signal, listener)
+  }
   return application
 }
