@@ -38,6 +38,7 @@ export function TextDocument({ element, name, src, isShown, onReady, onError }: 
   }, [src, callbacks])
 
   useReading(view, isShown)
+  const extension = fileExtension(getAssetKindSource(element))
   const note = preview?.truncated && (
     <p className="preview-text-note">
       {t('文件较大，仅显示前')} {Math.round(TEXT_PREVIEW_MAX_BYTES / 1024)} KB
@@ -48,11 +49,15 @@ export function TextDocument({ element, name, src, isShown, onReady, onError }: 
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
       <div ref={view} className="long-document preview-text" role="document" aria-label={name} tabIndex={0}>
         {preview &&
-          (fileExtension(getAssetKindSource(element)) === 'md' ? (
+          (extension === 'md' ? (
             <MarkdownDocument text={preview.text} note={note} />
           ) : (
             <article className="preview-text-column" aria-label={t('文本文件')}>
-              {preview.text ? <PlainText text={preview.text} /> : <p>{t('文件为空')}</p>}
+              {preview.text ? (
+                <PlainText text={preview.text} isProse={extension === 'txt'} />
+              ) : (
+                <p>{t('文件为空')}</p>
+              )}
               {note}
             </article>
           ))}
@@ -61,9 +66,14 @@ export function TextDocument({ element, name, src, isShown, onReady, onError }: 
   )
 }
 
-const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
+interface PlainTextProps {
+  readonly text: string
+  readonly isProse: boolean
+}
+
+const PlainText = memo(function PlainText({ text, isProse }: PlainTextProps) {
   return (
-    <pre>
+    <pre className={isProse ? 'is-prose' : undefined}>
       {cutText(text).map((portion, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
         <TextPortion key={place} text={portion} />
