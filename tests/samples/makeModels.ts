@@ -195,7 +195,7 @@ export function makeDae({ positions, normals, uvs, indices }: Shape, pictureName
       <input semantic="VERTEX" source="#corners" offset="0"/><input semantic="NORMAL" source="#normals" offset="0"/>
       <input semantic="TEXCOORD" source="#uvs" offset="0" set="0"/><p>${indices.join(' ')}</p>
     </triangles></mesh></geometry></library_geometries>
-  <library_visual_scenes><visual_scene id="scene"><node id="node"><instance_geometry url="#vase"><bind_material>
+  <library_visual_scenes><visual_scene id="scene"><node><instance_geometry url="#vase"><bind_material>
     <technique_common><instance_material symbol="glaze" target="#glaze"/></technique_common>
   </bind_material></instance_geometry></node></visual_scene></library_visual_scenes>
   <scene><instance_visual_scene url="#scene"/></scene>
