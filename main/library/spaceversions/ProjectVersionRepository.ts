@@ -34,11 +34,9 @@ const unkeptPathsSchema = z.nullable(z.array(z.string()))
 
 /** Saved states of whole spaces. */
 export class ProjectVersionRepository {
-  readonly #database: ProjectDatabase
   readonly #statements: ReturnType<typeof prepareStatements>
 
   constructor(database: ProjectDatabase) {
-    this.#database = database
     this.#statements = prepareStatements(database)
   }
 
@@ -60,31 +58,26 @@ export class ProjectVersionRepository {
     }
   }
 
+  /** The assets of a state whose file is missing or has other content now, with their versions of then. */
+  listChanged(versionId: string): { assetId: string; versionId: string }[] {
+    return this.#statements.listChanged.all(versionId)
+  }
+
   /** Saves the payload with the version that each file holds now, whether anybody has confirmed it or not. */
   create(version: NewSpaceVersion): ProjectSpaceVersion {
-    const { projectId, payload, name, kind, restoredFromVersionId } = version
-    const counts = summarizePayload(payload)
-    const unread = new Set(version.unreadPaths)
-    return this.#database.transaction(() => {
-      const assetVersions = this.#statements.listHeld
-        .all(projectId)
-        .filter(([path]) => !unread.has(path))
-        .map(([, assetId, versionId]) => [assetId, versionId])
-      const row = this.#statements.insert.get({
-        id: randomUUID(),
-        projectId,
-        name: name?.trim() || '未添加说明',
-        kind,
-        payload,
-        assetVersionMap: JSON.stringify(Object.fromEntries(assetVersions)),
-        unkeptPaths: JSON.stringify([...unread]),
-        ...counts,
-        assetCount: assetVersions.length,
-        restoredFromVersionId: restoredFromVersionId ?? null,
-        now: new Date().toISOString(),
-      })
-      return projectSpaceVersionSchema.parse(row)
-    })()
+    const { projectId, payload, name, kind, restoredFromVersionId, unreadPaths = [] } = version
+    const row = this.#statements.insert.get({
+      id: randomUUID(),
+      projectId,
+      name: name?.trim() || '未添加说明',
+      kind,
+      payload,
+      unkeptPaths: JSON.stringify(unreadPaths),
+      ...summarizePayload(payload),
+      restoredFromVersionId: restoredFromVersionId ?? null,
+      now: new Date().toISOString(),
+    })
+    return projectSpaceVersionSchema.parse(row)
   }
 }
 
@@ -120,31 +113,35 @@ function prepareStatements(database: ProjectDatabase) {
     >(`
       SELECT ${columns}, payload, asset_version_map AS assetVersionMap, unkept_paths AS unkeptPaths
       FROM project_versions WHERE project_id = ? AND id = ?`),
-    listHeld: database
-      .prepare<[string], [relativePath: string, assetId: string, versionId: string]>(`
-        SELECT source.relative_path, asset.id, coalesce((
-          SELECT id FROM asset_versions WHERE asset_id = asset.id AND blob_hash = source.content_hash
-          ORDER BY ordinal DESC LIMIT 1
-        ), confirmed_version_id)
-        FROM assets asset JOIN asset_sources source ON source.asset_id = asset.id AND source.state = 'present'
-        WHERE asset.project_id = ? AND asset.deleted_at IS NULL`)
-      .raw(),
+    listChanged: database.prepare<[string], { assetId: string; versionId: string }>(`
+      SELECT held.key AS assetId, held.value AS versionId
+      FROM project_versions state, json_each(state.asset_version_map) held
+        LEFT JOIN asset_sources source ON source.asset_id = held.key
+        LEFT JOIN asset_versions version ON version.id = held.value
+      WHERE state.id = ? AND (source.state IS NOT 'present' OR source.content_hash IS NOT version.blob_hash)`),
+    // SQLite builds the map itself: passing the rows of a large space through JavaScript would hold up a window.
     insert: database.prepare<
       [
-        Omit<ProjectSpaceVersion, 'ordinal' | 'createdAt'> & {
+        Omit<ProjectSpaceVersion, 'ordinal' | 'assetCount' | 'createdAt'> & {
           readonly payload: string
-          readonly assetVersionMap: string
           readonly unkeptPaths: string
           readonly now: string
         },
       ]
     >(`
-      INSERT INTO project_versions (id, project_id, ordinal, name, kind, payload, asset_version_map, unkept_paths, image_count,
-        group_count, asset_count, restored_from_version_id, created_at)
-      VALUES (@id, @projectId,
+      INSERT INTO project_versions (id, project_id, ordinal, name, kind, payload, asset_version_map, unkept_paths,
+        image_count, group_count, asset_count, restored_from_version_id, created_at)
+      SELECT @id, @projectId,
         (SELECT coalesce(max(ordinal), 0) + 1 FROM project_versions WHERE project_id = @projectId),
-        @name, @kind, @payload, @assetVersionMap, @unkeptPaths, @imageCount, @groupCount, @assetCount,
-        @restoredFromVersionId, @now)
+        @name, @kind, @payload,
+        json_group_object(asset.id, coalesce((
+          SELECT id FROM asset_versions WHERE asset_id = asset.id AND blob_hash = source.content_hash
+          ORDER BY ordinal DESC LIMIT 1
+        ), confirmed_version_id)),
+        @unkeptPaths, @imageCount, @groupCount, count(*), @restoredFromVersionId, @now
+      FROM assets asset JOIN asset_sources source ON source.asset_id = asset.id AND source.state = 'present'
+      WHERE asset.project_id = @projectId AND asset.deleted_at IS NULL
+        AND source.relative_path NOT IN (SELECT value FROM json_each(@unkeptPaths))
       RETURNING ${columns}`),
   }
 }

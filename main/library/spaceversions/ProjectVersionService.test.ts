@@ -84,7 +84,7 @@ test('restoring puts canvas and files back and keeps the state of before', async
   expect(texts()).toEqual(['A1', 'B1'])
   expect(canvas()).toBe(payload('image', 'image', 'group', 'note'))
   expect(restored.canvas.payload).toBe(canvas())
-  expect(restored.assets).toEqual(library.assets.list(project.id))
+  expect(restored.assets).toEqual(library.assets.listAtPaths(project.id, ['a.txt', 'b.txt']))
   const [restore, before] = service.list(project.id)
   expect(restored.version).toEqual(restore)
   expect(restore).toMatchObject({ ordinal: 3, name: '恢复到 V1', restoredFromVersionId: saved.id })
