@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
+import { fileManagerStore } from '../fileManagerStore'
 import { delayToNextDateGrouping } from './dateGroups'
 import { findDuplicateGroups } from './duplicateFiles'
+import { hideArrivals, setElementsVisible } from './filters'
 import { groupFileManagerEntries } from './groupFileManagerEntries'
-import { makeTestEntry } from './makeTestFile'
+import { makeTestEntry, makeTestFile } from './makeTestFile'
 
 const ids = (entries: readonly OrganizeEntry[]) => entries.map(({ item }) => item.id)
 const MB = 1024 ** 2
@@ -89,4 +91,20 @@ test('files count as duplicates by the hash of their contents alone', () => {
     ['1', '7'],
     ['2', '5'],
   ])
+})
+
+test('files that arrive in a hidden folder are hidden, too', () => {
+  const before = ['a.png', 'Films/1.png', 'Films/2.png', 'Films/Cuts/3.png', 'Stills/4.png'].map((path) =>
+    makeTestFile(path),
+  )
+  setElementsVisible(['a.png', 'Films/1.png', 'Films/2.png'], false)
+  const arrivals = ['b.png', 'Films/5.png', 'Films/New/6.png', 'Stills/7.png', 'Other/8.png']
+  const elements = [...before, ...arrivals.map((path) => makeTestFile(path))]
+  const readHidden = () => [...fileManagerStore.getState().hiddenElementIds].slice(3)
+  // One file in the folder is still in view.
+  hideArrivals(before, elements)
+  expect(readHidden()).toEqual([])
+  setElementsVisible(['Films/Cuts/3.png'], false)
+  hideArrivals(before, elements)
+  expect(readHidden()).toEqual(['Films/Cuts/3.png', 'Films/5.png', 'Films/New/6.png'])
 })
