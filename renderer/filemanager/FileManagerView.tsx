@@ -85,6 +85,7 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
   useEffect(() => {
     if (!host.scanning) thumbnailPool.tryFailedAgain()
   }, [host.scanning, scanId])
+  // Hidden scans follow every change on the disk, and must not be felt.
   const isIndexed = !host.scanning || !host.scanProgressVisible
   useWholeSelection(shownEntries, !isIndexed || host.directoryPending === true)
   useGalleryKeys({ viewport, currentEntries: shownEntries, onOpen: openFile })
@@ -122,14 +123,14 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
           host={host}
           currentEntries={currentEntries}
           coloredEntries={coloredEntries}
-          isBusy={host.loading || host.scanning || host.importState !== null}
+          isBusy={host.loading || !isIndexed || host.importState !== null}
         />
         <main
           ref={viewport}
           id="file-manager-viewport"
           aria-label={host.project.name}
           className="file-manager-viewport"
-          aria-busy={host.loading || host.scanning}
+          aria-busy={host.loading || !isIndexed}
           tabIndex={currentEntries.length > 0 && !hasFocusedFile ? 0 : undefined}
           onFocus={enterFiles}
           onPointerDownCapture={startMarquee}

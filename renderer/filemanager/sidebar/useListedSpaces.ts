@@ -9,12 +9,13 @@ export function useListedSpaces({
   projectFileCounts,
   scanning,
   scanProgress,
+  scanProgressVisible,
   loading,
   directoryPending,
   elements,
 }: FileManagerViewProps): readonly ListedSpace[] {
   const openCount =
-    (scanning && scanProgress?.totalSupportedFileCount) ||
+    (scanning && scanProgressVisible && scanProgress?.totalSupportedFileCount) ||
     (loading || directoryPending ? projectFileCounts?.get(project.id) : elements.length)
   return useMemo(
     () =>
