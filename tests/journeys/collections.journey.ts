@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   copyFileSync,
   mkdtempSync,
   readdirSync,
@@ -92,7 +93,11 @@ test('files that are saved anew stay chosen and in sight while they are read aga
   await page.evaluate(() => {
     const counts = new Set<number>()
     Object.assign(globalThis, { counts })
-    const count = () => counts.add(document.querySelectorAll('.file-card-selected img').length)
+    const count = () => {
+      counts.add(
+        document.querySelectorAll('.file-card-selected img, .canvas-tree-loading, input:disabled').length,
+      )
+    }
     new MutationObserver(count).observe(document.body, { subtree: true, childList: true, attributes: true })
   })
   const readSources = () =>
@@ -185,24 +190,30 @@ test('the key 3 sets pictures in columns, with or without groups', async () => {
   expect(application.consoleErrors).toEqual([])
 })
 
-test('only files of one colour are shown, also while a new one arrives', async () => {
+test('only files of one colour are shown, also while one arrives and is saved anew', async () => {
   const count = () => page.locator('.space-row-active').textContent()
   await button('筛选').click()
   await button('筛选红色').click()
   await card('dune-panorama').waitFor()
   await page.locator('.progress-strip').waitFor({ state: 'detached' })
   expect(await count()).toContain('47')
-  await page.evaluate(() => {
-    Object.assign(globalThis, { most: 0 })
-    const count = () => {
-      const shown = globalThis as unknown as { most: number }
-      shown.most = Math.max(shown.most, document.querySelectorAll('.file-card').length)
-    }
-    new MutationObserver(count).observe(document.body, { subtree: true, childList: true })
+  const shown = await page.evaluateHandle(() => {
+    const counts: number[] = []
+    const count = () => counts.push(document.querySelectorAll('.file-card').length)
+    new MutationObserver(count).observe(document.body, { subtree: true, childList: true, attributes: true })
+    return counts
   })
-  copyFileSync(join(library, 'Photos', 'Landscapes', 'dune-panorama.jpg'), join(library, 'red-copy.jpg'))
+  const copy = join(library, 'red-copy.jpg')
+  copyFileSync(join(library, 'Photos', 'Landscapes', 'dune-panorama.jpg'), copy)
   await card('red-copy').waitFor()
-  expect(await page.evaluate(() => (globalThis as unknown as { most: number }).most)).toBeLessThan(12)
+  expect(Math.max(...(await shown.jsonValue()))).toBeLessThan(12)
+
+  const readSource = () => card('red-copy').locator('img').getAttribute('src')
+  const source = await readSource()
+  await shown.evaluate((counts) => counts.splice(0))
+  appendFileSync(copy, ' ')
+  await expect.poll(readSource).not.toBe(source)
+  expect(new Set(await shown.jsonValue()).size).toBe(1)
   await button('筛选：红色').click()
   await button('显示全部颜色').click()
   await expect.poll(() => cards().count()).toBeGreaterThan(12)
