@@ -23,6 +23,7 @@ const silentPage = `<!doctype html><html><head><script>
   briskLoom.onPreviewCloseRequest(() => heard.push('close?'))
   briskLoom.onImageEditorCloseRequest(() => heard.push('close editor?'))
   briskLoom.onReloadDelayed(() => heard.push('reload later'))
+  briskLoom.onCloseDelayed(() => heard.push('close later'))
   briskLoom.onPreviewOpenRequest(({ elementId, generation }) => heard.push([elementId, generation]))
   briskLoom.onPreviewAssetChanged((projectId) => heard.push('changed ' + projectId))
 </script></head><body><div id="root">Silent</div></body></html>`
@@ -233,6 +234,16 @@ test('quitting from another window shows the main window if that is still at wor
   await main.reload()
 })
 
+test('the main window waits for what a preview still does, since closing it could end that', async () => {
+  const preview = await application.getPage('preview')
+  await preview.evaluate(() => briskLoom.setWorking(true))
+  await waitFor('the main window', () => countVisible('Silent main') === 1)
+  askWindowToClose('Silent main')
+  await hears(main, 'close later')
+  await preview.evaluate(() => briskLoom.setWorking(false))
+  await main.reload()
+})
+
 test('a changed asset is told to the main window and to the previews of its space', async () => {
   const preview = await application.getPage('preview')
   const other = await findPreviewOf(otherSpace)
@@ -309,9 +320,12 @@ test('started again, the application opens its main window beside the others', a
   await waitFor('the main window to close', () => main.isClosed())
 })
 
-test('with no main window left, a closed preview ends the application', async () => {
+test('with no main window left, a closed preview ends the application, once it has finished its work', async () => {
   const preview = await application.getPage('preview')
+  await preview.evaluate(() => briskLoom.setWorking(true))
+  await preview.evaluate(() => briskLoom.closePreviewWindow(2))
+  await waitFor('the preview to hide', () => countVisible('Silent preview') === 0)
   expect(application.process.exitCode).toBeNull()
-  await preview.evaluate(() => briskLoom.closePreviewWindow(2)).catch(() => {})
+  await preview.evaluate(() => briskLoom.setWorking(false))
   await waitFor('the application to end', () => application.process.exitCode === 0)
 })
