@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type UIEvent, useEffect, useState } from 'react'
 import { getConfirmedAssetVersion, getWorkingAssetVersion } from '../../canvascore/model/assetVersions'
 import type { CanvasAssetVersion, CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
@@ -19,6 +19,9 @@ export interface AssetVersionPanelProps extends VersionControls {
   readonly element: CanvasImageElement
   readonly onStatus: ShowMessage
 }
+
+/** Enough to fill any window. As many follow when the user scrolls on: all of a year's versions would hold it up. */
+const VERSIONS_AT_ONCE = 100
 
 interface OpenDialog {
   readonly kind: 'edit' | 'restore' | 'ignore' | 'compare'
@@ -46,6 +49,12 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
   const previewed = asset.versions.find(({ id }) => id === controls.previewedVersionId) ?? working
   const select = (version: CanvasAssetVersion) => {
     if (version.id !== previewed.id) controls.onPreviewVersion(version)
+  }
+
+  const [shownCount, setShownCount] = useState(VERSIONS_AT_ONCE)
+  const showMore = ({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent) => {
+    const isNearEnd = scrollTop + 2 * clientHeight > scrollHeight
+    if (isNearEnd && shownCount < versions.length) setShownCount(shownCount + VERSIONS_AT_ONCE)
   }
 
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
@@ -105,8 +114,8 @@ export function AssetVersionPanel({ element, onStatus, ...controls }: AssetVersi
           {localizeSystemText(controls.error)}
         </p>
       )}
-      <ul aria-label={t('全部文件版本')}>
-        {versions.map((version) => (
+      <ul aria-label={t('全部文件版本')} onScroll={showMore}>
+        {versions.slice(0, shownCount).map((version) => (
           <VersionCard
             key={version.id}
             version={version}

@@ -43,7 +43,16 @@ export function formatCommentTime(createdAt: string): string {
   return t('刚刚')
 }
 
+/** Creating a formatter takes far longer than using it, and a file can have thousands of versions. */
+const formats = new Map<string, Intl.DateTimeFormat>()
+
 function formatTime(value: string | undefined, options: Intl.DateTimeFormatOptions): string | undefined {
   const time = Date.parse(value ?? '')
-  return Number.isNaN(time) ? undefined : new Date(time).toLocaleString(getAppLanguage(), options)
+  if (Number.isNaN(time)) return undefined
+  const language = getAppLanguage()
+  // A formatter keeps the time zone in which it was created, and people travel.
+  const key = [language, options.year, new Date().getTimezoneOffset()].join()
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(language, options)
+  formats.set(key, format)
+  return format.format(time)
 }
