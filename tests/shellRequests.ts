@@ -67,7 +67,7 @@ export function openShellRequests() {
     library,
     system,
     ask,
-    write(relativePath: string, text: string): string {
+    write(relativePath: string, text: string | Buffer): string {
       const path = join(folder, relativePath)
       mkdirSync(dirname(path), { recursive: true })
       writeFileSync(path, text)

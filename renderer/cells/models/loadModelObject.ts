@@ -134,7 +134,9 @@ export async function loadModelObject(
   manager.setURLModifier((name) => {
     if (name.startsWith('blob:')) embedded.push(name)
     if (/^(?:blob|data):/.test(name)) return name
-    const file = namesAreEncoded ? decode(name) : name
+    // Its loader reads each byte of a name as one character.
+    const written = format === '3ds' ? decodeText(Uint8Array.from(name, (byte) => byte.charCodeAt(0))) : name
+    const file = namesAreEncoded ? decode(written) : written
     return loadableAddress(companionAddress(element, address, file, isNameEnough))
   })
   const waitForPictures = followLoading(manager)
