@@ -1,3 +1,4 @@
+import { compareNames } from '../../../contracts/assets/compareNames'
 import { isHiddenAssetFile, isHiddenPath } from './supportedFiles'
 
 export interface DroppedFile {
@@ -70,7 +71,8 @@ async function readDirectory(directory: FileSystemDirectoryEntry): Promise<Dropp
     if (group.length === FILE_READ_CONCURRENCY) await readGroup()
   }
   await readGroup()
-  return lists.flat()
+  // Many disks list a folder in no order, in which people would then read about duplicates.
+  return lists.flat().sort((one, other) => compareNames(one.relativePath ?? '', other.relativePath ?? ''))
 }
 
 /** A reader hands out its entries in batches; an empty one is the end. */
