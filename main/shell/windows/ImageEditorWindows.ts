@@ -1,3 +1,4 @@
+import type { DesktopAsset } from '../../../contracts/assets/assetRecords'
 import { sendEvent } from '../../../contracts/channels'
 import type { ImageEditorOpenWindowRequest } from '../../../contracts/imageedit/imageEditorRecords'
 import { UserError } from '../../../contracts/language/UserError'
@@ -12,6 +13,8 @@ import { keepTrafficLightsHidden } from './trafficLights'
 
 interface ImageEditorWindowRecord extends ImageEditorOpenWindowRequest {
   readonly window: DesktopWindow
+  /** The version that was in use when the window opened, and that its page shows. */
+  readonly versionId: string | null
   /** The page has loaded and can be asked. */
   isReady: boolean
   /** The page has agreed to the next close. */
@@ -32,15 +35,20 @@ export class ImageEditorWindows {
     this.#surroundings = surroundings
   }
 
-  createImageEditorWindow({ projectId, assetId }: ImageEditorOpenWindowRequest): DesktopWindow {
+  createImageEditorWindow({
+    projectId,
+    id: assetId,
+    workingVersionId: versionId,
+  }: DesktopAsset): DesktopWindow {
     const open = this.#records.find(
       (record) =>
         record.projectId === projectId && record.assetId === assetId && !record.window.isDestroyed(),
     )
-    if (open) {
+    if (open && (open.isUnsaved || open.versionId === versionId)) {
       bringForward(open.window)
       return open.window
     }
+    open?.window.destroy()
 
     const { shell, logger } = this.#surroundings
     const window = shell.createWindow({
@@ -56,6 +64,7 @@ export class ImageEditorWindows {
       window,
       projectId,
       assetId,
+      versionId,
       isReady: false,
       mayClose: false,
       isUnsaved: false,
@@ -108,7 +117,7 @@ export class ImageEditorWindows {
     answerChannel('imageEditorOpenWindow', (request) => {
       const asset = assetVersionRepository.getById(request.assetId)
       if (asset?.projectId !== request.projectId) throw new UserError('素材不存在')
-      this.createImageEditorWindow(request)
+      this.createImageEditorWindow(asset)
       return { opened: true }
     })
     answerChannel('imageEditorCloseWindow', (_request, sender) => {
