@@ -250,7 +250,10 @@ const requests: Record<CheckedRequestKey, Cases> = {
     refuses: [[{ assetId, versionId }]],
   },
   assetKeepNote: {
-    takes: [[{ projectId, assetId, note: text(2000), savedAt: 1 }]],
+    takes: [
+      [{ projectId, assetId, note: text(2000), savedAt: 1 }],
+      [{ projectId, assetId: `file_${assetId}`, note: '', savedAt: 1 }],
+    ],
     refuses: [[{ projectId, assetId, note: text(2001), savedAt: 1 }]],
   },
   assetListKeptNotes: { takes: [[0]], refuses: [[-1]] },

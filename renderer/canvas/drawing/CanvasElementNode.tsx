@@ -91,7 +91,7 @@ export const CanvasElementNode = memo(function CanvasElementNode({
   useLayoutEffect(() => () => fitted.free(), [fitted])
 
   const type = getCanvasNodeFileBadge(element)
-  const comment = getAssetComments(element, useAssetNote(projectId, element.asset.id)).at(-1)
+  const comment = getAssetComments(element, useAssetNote(projectId, element)).at(-1)
   const look: ElementLook = {
     width: box.width,
     height: box.height,
