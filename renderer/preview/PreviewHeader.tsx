@@ -11,6 +11,7 @@ import { t } from '../shell/language/t'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewHeader.css'
 import { readErrorText } from '../shell/language/readErrorText'
+import { leaveClickedButton } from './view/focusPreview'
 
 export interface PreviewHeaderProps {
   readonly host: ImagePreviewOverlayProps
@@ -31,7 +32,7 @@ export function PreviewHeader({ host, element, name, isMenuOpen, onToggleMenu }:
     }
   }
   return (
-    <header className="preview-header">
+    <header className="preview-header" onClickCapture={leaveClickedButton}>
       <div>
         <Tooltip content={t('关闭预览')} openOnFocus={false}>
           <ToolButton icon={X} aria-label={t('关闭预览')} onClick={host.onClose} />
