@@ -150,6 +150,15 @@ test('a picture that is changed as soon as it is there keeps its own thumbnail',
   expect(dominant.r).toBeGreaterThan(dominant.b)
 })
 
+test('a drawing shows the pictures that come with it', async () => {
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><image href="red.png" width="40"/></svg>'
+  const { files } = await importFiles([text('a.svg', drawing), { name: 'red.png', data: await draw('png') }])
+  await library.scan(project)
+  const thumbnail = getThumbnailPath(library.thumbnailCacheRoot, files[0]?.contentHash ?? '', 'gallery')
+  expect((await sharp(thumbnail).stats()).dominant.r).toBeGreaterThan(200)
+})
+
 test('a file keeps its times, odd ones as well', async () => {
   const old = native('old.txt', 'old')
   utimesSync(old.sourcePath, 0, new Date('2001-02-03T04:05:06.789Z'))

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { lstatSync, unlinkSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import type { DesktopAsset, DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
+import { isProjectDrawingExtension } from '../../../contracts/assets/fileExtensions'
 import type {
   ImportAssetFile,
   ImportProjectAssetsRequest,
@@ -17,10 +19,12 @@ import { pathExists } from '../contents/installTemporaryFile'
 import { describeFailure } from '../describeFailure'
 import { inTurn } from '../files/inTurn'
 import type { ProjectFileRepository } from '../files/ProjectFileRepository'
+import { readNamedFiles } from '../files/readNamedFiles'
 import { fileState, isUntouched } from '../files/ScannedFile'
 import { readMountTable } from '../folders/findDrives'
 import { hasErrorCode } from '../hasErrorCode'
 import { keepNames } from '../keepOnDisk'
+import { getThumbnailPath } from '../pictures/ensureProjectThumbnail'
 import type { ProjectRepository } from '../spaces/ProjectRepository'
 import { resolveSpaceFolder } from '../spaces/resolveSpaceFolder'
 import { Turns } from '../Turns'
@@ -109,6 +113,7 @@ export class ProjectAssetImportService {
       if (result.status === 'fulfilled') imported.push({ name, file: result.value })
       else fail(name, result.reason)
     }
+    if (imported.length > 1) for (const { file } of imported) await this.#forgetEarlyDrawing(space, file)
 
     let recorded: RecordedFile[] = []
     try {
@@ -206,6 +211,14 @@ export class ProjectAssetImportService {
       results[place] = retried
     }
     return keepImported(space, results)
+  }
+
+  /** A drawing may have been drawn before the pictures that came with it had their names: it will be drawn again. */
+  async #forgetEarlyDrawing({ rootPath }: ImportSpace, { relativePath, contentHash }: ImportedFile) {
+    if (!isProjectDrawingExtension(relativePath)) return
+    const names = await readNamedFiles(join(rootPath, relativePath)).catch(() => null)
+    if (!names?.size) return
+    await rm(getThumbnailPath(this.#stores.thumbnailCacheRoot, contentHash, 'gallery'), { force: true })
   }
 
   async #importVersion(
