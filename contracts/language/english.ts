@@ -246,6 +246,8 @@ export const english = {
   没有黑白文件: 'No black-and-white files',
   '没有{0}色文件': 'No {0} files',
   这里还没有文件: 'No files here yet',
+  文件已隐藏: 'Files are hidden',
+  点击侧边栏中的眼睛图标即可重新显示: 'Click the eye in the sidebar to show them again',
   尝试调整搜索关键词或更换颜色筛选: 'Try different keywords or another color',
   当前范围内未发现内容完全相同的文件: 'No two files here have the same content',
   '当前范围内未找到该颜色的文件，可尝试选择其他颜色': 'Nothing here matches this color. Try another one',

@@ -69,7 +69,7 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
   useAppLanguage()
   const viewport = useRef<HTMLDivElement>(null)
   const sortedFiles = useSortedFiles(host.elements)
-  const { currentEntries, coloredEntries, question } = useCurrentEntries(sortedFiles)
+  const { currentEntries, coloredEntries, question, hidesAll } = useCurrentEntries(sortedFiles)
   const groups = useCurrentGroups(currentEntries)
   /** In display order. */
   const shownEntries = useMemo(
@@ -143,6 +143,7 @@ function OpenSpace({ isOpenedByKey, ...host }: FileManagerViewProps & { readonly
             entries={currentEntries}
             groups={groups}
             question={question}
+            hidesAll={hidesAll}
             isLoading={sortedFiles.elements.length === 0 && (host.loading || host.elements.length > 0)}
             progressLabel={progress?.label}
             onImportFiles={host.onImportFiles}
