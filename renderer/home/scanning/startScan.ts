@@ -1,3 +1,4 @@
+import { tryUnreadAgain } from '../../canvascore/media/askLater'
 import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
 import { closeError, showError } from '../../shell/messages/showMessage'
@@ -9,6 +10,7 @@ const UNREADABLE = '目录暂时无法读取，请确认目录仍在原位置'
 const scannedSpaces = new Set<string>()
 
 export function markScanned(projectId: string): void {
+  if (!scannedSpaces.has(projectId)) tryUnreadAgain()
   scannedSpaces.add(projectId)
 }
 

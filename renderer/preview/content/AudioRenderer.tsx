@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { isUnplayable } from '../../canvascore/media/askLater'
 import { Music2, Pause } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
@@ -23,7 +24,7 @@ export function AudioRenderer({ src, name, isShown, onReady, onError }: ContentR
         aria-label={name}
         preload="metadata"
         onLoadedMetadata={onReady}
-        onError={onError}
+        onError={({ currentTarget }) => onError(!isUnplayable(currentTarget.error))}
       />
       <button
         type="button"

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
+import { isUnplayable } from '../../canvascore/media/askLater'
 import { refuseHugeFilm } from '../../canvascore/media/loadVideoFrame'
 import { findSound } from '../../canvascore/previews/findSound'
 import { GlassSurface } from '../../shell/kit/GlassSurface'
@@ -46,7 +47,7 @@ export function VideoRenderer(props: ContentRendererProps) {
             if (videoWidth) props.onReady()
             else if (!(await findSound(src)) && video.current) props.onError()
           }}
-          onError={props.onError}
+          onError={({ currentTarget }) => props.onError(!isUnplayable(currentTarget.error))}
         />
       </ContentFrame>
       {isShown && (
