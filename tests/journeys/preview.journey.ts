@@ -398,9 +398,10 @@ test('a copied picture or text can be pasted', async () => {
   await expect.poll(readClipboard).toMatch(/^Autumn/)
   expect(await readClipboard()).toContain(longLine)
   await text.getByRole('heading').dblclick({ position: { x: 10, y: 12 } })
+  await page.keyboard.press('Shift+ArrowLeft')
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
-  await expect.poll(readClipboard).toBe('Autumn')
+  await expect.poll(readClipboard).toBe('Autum')
   await show('02 中文.pdf')
   const copyAll = async () => {
     await page.keyboard.press('Control+A')
