@@ -52,8 +52,8 @@ export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 export const saveAssetsAsResultSchema = z.object({
   canceled: z.boolean(),
   saved: countSchema,
-  /** Copies that failed. */
-  skipped: countSchema,
+  /** The paths of the files whose copies failed. */
+  skipped: z.array(z.string()),
 })
 export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 

@@ -142,7 +142,9 @@ test.runIf(process.platform === 'linux')(
     // Nobody can write there.
     application.answerDialogs('/proc')
     await button('另存为').click()
-    const warning = page.getByRole('alert').filter({ hasText: '已另存为 0 个文件，跳过 2 个' })
+    const warning = page
+      .getByRole('alert')
+      .filter({ hasText: /已另存为 0 个文件，跳过 2 个: .*bottles\.jpg/ })
     await warning.getByRole('button').click()
     await warning.waitFor({ state: 'detached' })
     await takeIn(page)
