@@ -1,6 +1,7 @@
-import { type CSSProperties, type KeyboardEvent, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, useRef, useState } from 'react'
 import type { CanvasImageLayoutSize } from '../../canvascore/organize/sortPreference'
 import { joinClasses } from '../../shell/kit/joinClasses'
+import { useReturningFocus } from '../../shell/kit/useReturningFocus'
 import { t } from '../../shell/language/t'
 import { getNearestLayoutSizeIndex, LAYOUT_SIZES } from '../viewOptions'
 import '../../shell/kit/sliderKnob.css'
@@ -27,6 +28,9 @@ export function ThumbnailSizeControl({ value, onChange, disabled = false }: Thum
   const stop = LAYOUT_SIZES.findIndex((size) => size.value === value)
   /** Where the knob is while it is dragged. */
   const [dragged, setDragged] = useState<number | null>(null)
+  const slider = useRef<HTMLInputElement>(null)
+  // An import or a long scan disables the slider. After a drag, the next keys are meant for the files.
+  useReturningFocus(() => slider.current, disabled && dragged === null)
   const position = dragged ?? stop
   const nearest = getNearestLayoutSizeIndex(position)
 
@@ -55,6 +59,7 @@ export function ThumbnailSizeControl({ value, onChange, disabled = false }: Thum
       ))}
       <b className="slider-knob" />
       <input
+        ref={slider}
         type="range"
         min={0}
         max={LAST_STOP}
