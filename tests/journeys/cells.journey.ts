@@ -157,8 +157,8 @@ test('a file that ends its process as it is left takes nothing from the next one
     const kept: unknown[] = []
     setInterval(() => kept.push(new Uint8Array(2 ** 28).fill(1)))
   })
-  await next.waitForFunction(() => globalThis.cellPort === undefined)
-  await next.getByText('Dear Ida').waitFor()
+  await waitFor('the end of the process', () => next.isDetached())
+  await page.frameLocator('iframe[title="2 second.txt"]').getByText('Dear Ida').waitFor()
 })
 
 test('an honest file keeps its card when an earlier one has ended the cell in which it was drawn', async () => {

@@ -159,6 +159,9 @@ export class Cell {
   lose(failure: Error): void {
     this.isLost = true
     this.port?.close()
+    // Reinserting the frame discards its page at once. Otherwise it would show a crash until another page has loaded.
+    this.page.removeAttribute('src')
+    this.frame.shadowRoot?.append(this.page)
     this.fail(failure)
     if (!this.isRunning && failure instanceof CellFailure) this.onEnd(failure)
   }
