@@ -38,7 +38,10 @@ export async function renameSourceFile(
   if (targetPath !== sourcePath) {
     const isMoved = await moveIndexedFile(dependencies, projectId, root, found, targetPath)
     if (!isMoved) throw new UserError('同一文件夹中已有同名文件')
-    if (/\.(?:skel|bytes|json)$/i.test(sourcePath)) await copyAtlas(root, sourcePath, targetPath)
+    if (/\.(?:skel|bytes|json)$/i.test(sourcePath)) {
+      // The file has its name, whatever becomes of its atlas.
+      await copyAtlas(root, sourcePath, targetPath).catch(() => {})
+    }
     scanJobService.requestReconcile(projectRepository.requireById(projectId), scanReceiver)
   }
   return { renamed: true, sourceRelativePath: targetPath }
