@@ -376,6 +376,16 @@ test('a dropped folder joins the one that the space holds, also where an import 
   ])
 })
 
+test('a dropped folder is known again on drives that leave out the dot at the end of its name', async () => {
+  mkdirSync(inSpace('Acme Inc'))
+  // Such drives find the folder under both names.
+  symlinkSync(inSpace('Acme Inc'), inSpace('Acme Inc.'))
+  writeFileSync(inSpace('Acme Inc/a.txt'), 'text')
+  await library.scan(project)
+  const { conflicts } = await inspect([{ ...text('a.txt', 'text'), relativePath: 'Acme Inc./a.txt' }])
+  expect(conflicts).toMatchObject([{ relativePath: 'Acme Inc/a.txt', sameContent: true }])
+})
+
 test('of two files of one name, the second can be taken for the first', async () => {
   const conflictResolutions = [{ fileIndex: 1, action: 'use-existing' as const }]
   const files = [text('new.txt', 'first'), text('new.txt', 'second')]
