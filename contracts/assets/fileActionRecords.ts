@@ -52,8 +52,9 @@ export type SaveAssetsAsRequest = z.infer<typeof saveAssetsAsRequestSchema>
 export const saveAssetsAsResultSchema = z.object({
   canceled: z.boolean(),
   saved: countSchema,
-  /** The paths of the files whose copies failed. */
-  skipped: z.array(z.string()),
+  /** Copies that failed. */
+  skipped: countSchema,
+  skippedPaths: z.array(z.string()),
 })
 export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 

@@ -331,7 +331,7 @@ test('what a page still shows is acted on where it lies now, and never what a sc
   const saving = { projectId, sourceRelativePaths, seenFiles }
   expect(await requests.ask('assetSaveAsBatch', saving)).toMatchObject({
     saved: 2,
-    skipped: [replaced?.sourceRelativePath],
+    skippedPaths: [replaced?.sourceRelativePath],
   })
   expect([read('out/a.txt'), read('out/ a.txt')]).toEqual(['deep/a.txt', 'saved anew'])
   await requests.ask('assetDeleteSource', see('a.txt'))
@@ -587,7 +587,8 @@ describe('saving copies', () => {
     expect(await requests.ask('assetSaveAsBatch', files)).toEqual({
       canceled: false,
       saved: 3,
-      skipped: ['gone.txt'],
+      skipped: 1,
+      skippedPaths: ['gone.txt'],
     })
     expect(readdirSync(join(requests.folder, 'out')).map((name) => [name, read(`out/${name}`)])).toEqual([
       ['A (2).TXT', 'A.TXT'],
