@@ -288,3 +288,12 @@ test.concurrent('a file may be read for long from a slow drive, but not from one
   children.at(-1)?.kill('SIGSTOP')
   expect(await outcome).toContain('文件或文件夹已不在原来的位置')
 })
+
+test.concurrent('a copy to a drive that has fallen silent holds up no other reading from its source', async () => {
+  const { folder, folders, children, mountTable, inSpace } = await watchSpace()
+  const source = inSpace('old', 'a.png')
+  mountTable.push(`41 22 8:33 / ${join(folder, 'stick')} rw - vfat /dev/sdc1 rw`)
+  void folders.read('copyToDisk', source, join(folder, 'stick', 'a.png')).catch(() => {})
+  children.at(-1)?.kill('SIGSTOP')
+  expect(await folders.read('hashProjectFile', source)).toHaveLength(64)
+})
