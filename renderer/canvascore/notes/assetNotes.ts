@@ -14,8 +14,9 @@ function noteKey(projectId: string, assetId: string): string {
 }
 
 /** What the user has written about a file, whatever its version; empty when that is nothing. */
-export function readAssetNote(projectId: string, assetId: string): string {
-  return readStoredText(noteKey(projectId, assetId)) ?? ''
+export function readAssetNote(projectId: string, { id, asset }: CanvasImageElement): string {
+  // Until a new file has been read, it has no asset, and notes are stored under its element's own id.
+  return readStoredText(noteKey(projectId, asset.id)) ?? readStoredText(noteKey(projectId, id)) ?? ''
 }
 
 /** Shows the note everywhere at once. Answers whether it is on the disk, too. */
@@ -56,19 +57,17 @@ export function adoptAssetNote(projectId: string, assetId: string, note: string)
 }
 
 /** The note as it is now, also while another window changes it. */
-export function useAssetNote(projectId: string, { id, asset }: CanvasImageElement): string {
-  const key = noteKey(projectId, asset.id)
-  // Until a new file has been read, it has no asset, and notes are stored under its element's own id.
-  const firstKey = noteKey(projectId, id)
-  return useSyncExternalStore(followNotes, () => readShownNote(key, firstKey))
+export function useAssetNote(projectId: string, element: CanvasImageElement): string {
+  return useSyncExternalStore(followNotes, () => readShownNote(projectId, element))
 }
 
 /** Notes that views have read, by key: asking the storage for every picture that is drawn would take too long. */
 const shownNotes = new Map<string, string>()
 const listeners = new Set<() => void>()
 
-function readShownNote(key: string, firstKey: string): string {
-  const note = shownNotes.get(key) ?? readStoredText(key) ?? readStoredText(firstKey) ?? ''
+function readShownNote(projectId: string, element: CanvasImageElement): string {
+  const key = noteKey(projectId, element.asset.id)
+  const note = shownNotes.get(key) ?? readAssetNote(projectId, element)
   shownNotes.set(key, note)
   return note
 }

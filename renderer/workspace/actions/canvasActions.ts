@@ -126,7 +126,7 @@ export async function exportSelected({ actions, onStatus }: AssetCanvasRuntime):
 }
 
 function addNote(element: CanvasElement, projectId: string): CanvasElement {
-  const note = element.kind === 'image' && readAssetNote(projectId, element.asset.id)
+  const note = element.kind === 'image' && readAssetNote(projectId, element)
   return note ? { ...element, asset: { ...element.asset, note } } : element
 }
 
