@@ -65,6 +65,11 @@ describe('renaming', () => {
     expect(await rename('a.txt', 'take.2')).toMatchObject({ sourceRelativePath: 'take.2.txt' })
   })
 
+  test('changes only the case of a name, also on a disk that ignores case', async () => {
+    await rename('deep/a.txt', 'A.txt')
+    expect(readdirSync(join(requests.folder, 'shots', 'deep'))).toEqual(['A.txt'])
+  })
+
   test('refuses a name that would hide the file', async () => {
     await expect(rename('a.txt', '.a.txt')).rejects.toThrow('文件名不能以“.”开头')
   })
