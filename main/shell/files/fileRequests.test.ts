@@ -11,6 +11,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  unlinkSync,
   utimesSync,
   watch,
 } from 'node:fs'
@@ -25,6 +26,11 @@ import { folderProcesses } from '../../library/folders/FolderProcesses'
 vi.mock('node:fs/promises', async (load) => {
   const files = await load<typeof import('node:fs/promises')>()
   return { ...files, link: vi.fn(files.link) }
+})
+
+vi.mock('node:fs', async (load) => {
+  const files = await load<typeof import('node:fs')>()
+  return { ...files, renameSync: vi.fn(files.renameSync), unlinkSync: vi.fn(files.unlinkSync) }
 })
 
 let requests: ReturnType<typeof openShellRequests>
@@ -102,6 +108,25 @@ describe('renaming', () => {
     expect(answers.map(({ status }) => status)).toContain('fulfilled')
     expect(readdirSync(join(requests.folder, 'shots'))).toHaveLength(4)
   })
+
+  test.each([true, false])(
+    'keeps the file when a network drive reports an error too late, links: %s',
+    async (hasLinks) => {
+      const source = join(requests.folder, 'shots', 'a.txt')
+      const fail = (_done: unknown) => {
+        throw Object.assign(new Error('gone'), { code: 'ENOENT' })
+      }
+      if (hasLinks) vi.mocked(unlinkSync).mockImplementationOnce(() => fail(rmSync(source)))
+      else {
+        vi.mocked(link).mockRejectedValueOnce(Object.assign(new Error('no links'), { code: 'EPERM' }))
+        vi.mocked(renameSync).mockImplementationOnce((_, target) =>
+          fail(execFileSync('mv', [source, `${target}`])),
+        )
+      }
+      await expect(rename('a.txt', 'b.txt')).rejects.toThrow('文件或文件夹已不在原来的位置')
+      expect(read('shots/b.txt')).toBe('a.txt')
+    },
+  )
 
   test('goes on when a scan has followed the file first', async () => {
     const { assetVersionRepository, projectFileRepository } = requests.library
