@@ -76,7 +76,8 @@ async function placeFile(temporaryPath: string, finalPath: string, { replace, no
   } catch (error) {
     // Another program holds the file, or another call has moved it: don't leave it under two names. But a network drive
     // may report an error although it has removed the old name.
-    if ((await lstat(finalPath)).nlink > 1) await rm(finalPath, { force: true })
+    const placed = await lstat(finalPath).catch(() => null)
+    if (placed && placed.nlink > 1) await rm(finalPath, { force: true })
     throw error
   }
   return true
