@@ -252,8 +252,20 @@ test('a changed asset is told to the main window and to the previews of its spac
   await hears(main, `changed ${space}`)
   await hears(preview, `changed ${space}`)
   expect(await other.evaluate(() => heard)).toEqual([])
-  askWindowToClose('Silent preview')
-  await other.close()
+})
+
+test('a closed preview finishes its work, though another one is closed after it', async () => {
+  const preview = await application.getPage('preview')
+  const other = await findPreviewOf(otherSpace)
+  await preview.evaluate(() => briskLoom.setWorking(true))
+  await preview.evaluate(() => briskLoom.closePreviewWindow(2))
+  await other.evaluate(() => briskLoom.closePreviewWindow(0)).catch(() => {})
+  await waitFor('both previews to close', () => countVisible('Silent preview') === 0)
+  await waitFor('the other page to end', () => other.isClosed())
+  expect(preview.isClosed()).toBe(false)
+  await preview.evaluate(() => briskLoom.setWorking(false))
+  await openPreview('second')
+  await hears(preview, ['second', 3])
 })
 
 test('an editor opens for an asset of its space, once, and closes only when its page agrees', async () => {
@@ -323,7 +335,7 @@ test('started again, the application opens its main window beside the others', a
 test('with no main window left, a closed preview ends the application, once it has finished its work', async () => {
   const preview = await application.getPage('preview')
   await preview.evaluate(() => briskLoom.setWorking(true))
-  await preview.evaluate(() => briskLoom.closePreviewWindow(2))
+  await preview.evaluate(() => briskLoom.closePreviewWindow(3))
   await waitFor('the preview to hide', () => countVisible('Silent preview') === 0)
   expect(application.process.exitCode).toBeNull()
   await preview.evaluate(() => briskLoom.setWorking(false))

@@ -133,7 +133,14 @@ export class PreviewWindows {
   #hide(window: DesktopWindow, generation: number): void {
     const record = this.#findRecord(window)
     if (!record || !isAlive(record) || record.generation !== generation) return
-    if (this.#cached !== record) this.destroyCachedWindow()
+    // Only one hidden window is kept: the one whose page still has work to finish.
+    if (this.#cached && this.#cached !== record) {
+      if (this.#mainWindow.isAtWork(this.#cached.window.page)) {
+        window.destroy()
+        return
+      }
+      this.destroyCachedWindow()
+    }
     if (window.isFullScreen()) window.setFullScreen(false)
     window.hide()
     this.#cached = record
