@@ -31,7 +31,7 @@ test.each([
 
 /** A drawing that ends when the test says so. */
 function makeDrawing(name: string) {
-  const picture = { name } as unknown as HTMLCanvasElement
+  const picture = { name, width: 2000, height: 2000 } as unknown as HTMLCanvasElement
   let finish = (_picture: HTMLCanvasElement | null) => {}
   const load = vi.fn(
     () =>
