@@ -70,7 +70,15 @@ export function ImageRenderer(props: ContentRendererProps) {
       ratio={size ? size.width / size.height : flight?.origin.aspectRatio}
       pixels={isVectorDrawing ? undefined : size}
     >
-      {standIn && <img className="preview-picture" src={standIn} alt={name} draggable={false} />}
+      {standIn && (
+        <img
+          className="preview-picture"
+          src={standIn}
+          alt={name}
+          draggable={false}
+          onError={() => setStandIn('')}
+        />
+      )}
       <span ref={place} className="preview-picture-place" />
     </ContentFrame>
   )
