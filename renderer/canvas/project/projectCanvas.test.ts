@@ -220,11 +220,11 @@ test('a note on an older board moves to its file once, and stays deleted', async
   const [one] = listSpace(files).elements as [CanvasImageElement]
   store({}, { asset: { ...one.asset, note: 'Warmer' } })
   await open()
-  expect(readAssetNote('S', one.asset.id)).toBe('Warmer')
+  expect(readAssetNote('S', one)).toBe('Warmer')
 
   writeAssetNote('S', one.asset.id, '')
   await open()
-  expect(readAssetNote('S', one.asset.id)).toBe('')
+  expect(readAssetNote('S', one)).toBe('')
   deleteElement('file_two')
   undo()
   await flushActiveCanvasSave()
