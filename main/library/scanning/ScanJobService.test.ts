@@ -102,6 +102,7 @@ test('lists supported files alone, and follows no link', async () => {
     '.hidden.txt',
     '.git/c.txt',
     'x/node_modules/d.txt',
+    '$RECYCLE.BIN/S-1-5/$RABCDEF.txt',
   ]) {
     write(path)
   }
@@ -112,7 +113,7 @@ test('lists supported files alone, and follows no link', async () => {
     totalFileCount: 4,
     totalSupportedFileCount: 2,
     processedCount: 4,
-    ignoredCount: 6,
+    ignoredCount: 7,
     failedCount: 0,
   })
   expect(paths()).toEqual(['a.txt', 'deep/er/B.PNG.md'])
