@@ -31,10 +31,14 @@ function drop(entries: (object | null)[], files: File[] = []): DataTransfer {
 
 test('folders are read whole and in order, hidden ones not at all', async () => {
   const names = Array.from({ length: 40 }, (_, index) => `/set/${index}.png`)
-  const hidden = { fullPath: '/set/.git', isFile: false, isDirectory: true }
+  const hidden = ['.git', 'lost+found', 'System Volume Information'].map((name) => ({
+    fullPath: `/set/${name}`,
+    isFile: false,
+    isDirectory: true,
+  }))
   const inner = folderEntry('/set/inner', [fileEntry('/set/inner/x.png')])
   // Disks may list a folder in any order.
-  const set = folderEntry('/set', [inner, hidden, ...names.toReversed().map((name) => fileEntry(name))])
+  const set = folderEntry('/set', [inner, ...hidden, ...names.toReversed().map((name) => fileEntry(name))])
   const singles = Array.from({ length: 60 }, (_, index) => fileEntry(`/single ${index}.png`))
   const files = await readDroppedFiles(drop([set, ...singles]))
   expect(files.map(({ relativePath }) => relativePath)).toEqual([

@@ -17,7 +17,10 @@ export function isHiddenAssetFile(file: File): boolean {
   return isHiddenPath(file.webkitRelativePath || file.name)
 }
 
-/** Answers whether a file or any folder above it begins with a dot. */
+/**
+ * Answers whether a file or any folder above it begins with a dot, or is one that systems keep on each drive: these often
+ * can't be read, which would fail the drop of a whole drive.
+ */
 export function isHiddenPath(path: string): boolean {
-  return /(?:^|[\\/])\./.test(path)
+  return /(?:^|[\\/])(?:\.|(?:\$RECYCLE\.BIN|System Volume Information|lost\+found)(?:[\\/]|$))/.test(path)
 }
