@@ -1,5 +1,6 @@
-/** Windows keeps deleted files in `$RECYCLE.BIN`, on each drive. */
+/** Windows keeps deleted files in `$RECYCLE.BIN`, on each drive, and many network drives in `#recycle`. */
 const IGNORED_DIRECTORIES = new Set([
+  '#recycle',
   '$RECYCLE.BIN',
   '.briskloom',
   '.git',
