@@ -254,13 +254,14 @@ test('a changed asset is told to the main window and to the previews of its spac
   expect(await other.evaluate(() => heard)).toEqual([])
 })
 
-test('a closed preview finishes its work, though another one is closed after it', async () => {
+test('two closed previews finish their work, and one of them stays', async () => {
   const preview = await application.getPage('preview')
   const other = await findPreviewOf(otherSpace)
-  await preview.evaluate(() => briskLoom.setWorking(true))
+  for (const page of [preview, other]) await page.evaluate(() => briskLoom.setWorking(true))
   await preview.evaluate(() => briskLoom.closePreviewWindow(2))
-  await other.evaluate(() => briskLoom.closePreviewWindow(0)).catch(() => {})
+  await other.evaluate(() => briskLoom.closePreviewWindow(0))
   await waitFor('both previews to close', () => countVisible('Silent preview') === 0)
+  await other.evaluate(() => briskLoom.setWorking(false))
   await waitFor('the other page to end', () => other.isClosed())
   expect(preview.isClosed()).toBe(false)
   await preview.evaluate(() => briskLoom.setWorking(false))
