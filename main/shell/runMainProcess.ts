@@ -78,8 +78,10 @@ export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: Sta
     scanReceiver: {
       isDestroyed: () => false,
       send(channel, event) {
-        const pages = [mainWindow.current?.page, ...previewWindows.listPages(event.projectId)]
-        for (const page of pages) page?.send(channel, event)
+        const ofSpace = [previewWindows, imageEditorWindows].flatMap((windows) =>
+          windows.listPages(event.projectId),
+        )
+        for (const page of [mainWindow.current?.page, ...ofSpace]) page?.send(channel, event)
       },
     },
   })

@@ -86,7 +86,10 @@ function Editor() {
         </h1>
       </header>
       <section className="editor-canvas" aria-label={t('图片裁剪区域')}>
-        <ImageCropEditor imageUrl={loadableAddress(historyAssetUrl(projectId, contentHash, 'editor'))} />
+        <ImageCropEditor
+          key={contentHash}
+          imageUrl={loadableAddress(historyAssetUrl(projectId, contentHash, 'editor'))}
+        />
         <span
           className="editor-size"
           title={t('画布尺寸：{0}，裁剪尺寸：{1}', formatDimensions(getCanvas(state)), size)}

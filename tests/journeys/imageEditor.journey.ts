@@ -347,19 +347,14 @@ test('edits are kept as a new file, not lost by closing, and never put over a ne
   const mirrored = await sharp(original).flop().toBuffer()
   expect(await compare(mirrored, at('stones (裁剪) (2).jpg'))).toBeLessThan(3)
 
-  // An editor without edits makes way for one that shows the new version.
-  const outdated = await openEditor('stones.jpg')
+  // An editor without edits follows the file.
+  const third = await openEditor('stones.jpg')
   writeFileSync(at('stones.jpg'), readFileSync(sample('fjord')))
-  await applyWaitingVersion(new URL(outdated.url()).searchParams.get('assetId') ?? '')
-  await card('stones.jpg').first().click({ button: 'right' })
-  const closing = outdated.waitForEvent('close')
-  await main.getByRole('menuitem', { name: '编辑图片' }).click()
-  await closing
-  const current = await application.getPage('image-editor')
-  await current.locator('.crop-image-loaded').waitFor()
-  expect(await compare(await photographCrop(current), sample('fjord'))).toBeLessThan(3)
-  const left = current.waitForEvent('close')
-  await current.keyboard.press('Escape').catch(() => {})
+  await third.locator('.editor-size', { hasText: '1500 × 860' }).waitFor()
+  await third.locator('.crop-image-loaded').waitFor()
+  expect(await compare(await photographCrop(third), sample('fjord'))).toBeLessThan(3)
+  const left = third.waitForEvent('close')
+  await third.keyboard.press('Escape').catch(() => {})
   await left
 })
 
