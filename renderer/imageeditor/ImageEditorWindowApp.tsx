@@ -9,6 +9,7 @@ import { ToolButton } from '../shell/kit/ToolButton'
 import { Tooltip } from '../shell/kit/Tooltip'
 import { useAppLanguage } from '../shell/language/appLanguage'
 import { localizeSystemText, t } from '../shell/language/t'
+import { MessageToasts } from '../shell/messages/MessageToasts'
 import { useUserPreferences } from '../shell/preferences/useUserPreferences'
 import { SettingsModal } from '../shell/settings/SettingsModal'
 import { useStore } from '../shell/store/createStore'
@@ -46,8 +47,12 @@ export function ImageEditorWindowApp({ projectId, assetId }: ImageEditorWindowAp
   if (state.isLoading) {
     return <main className="editor-waiting" role="status" aria-label={t('图片读取中')} />
   }
-  if (hasFailed(state)) return <FailedEditor error={state.error} />
-  return <Editor />
+  return (
+    <>
+      {hasFailed(state) ? <FailedEditor error={state.error} /> : <Editor />}
+      <MessageToasts />
+    </>
+  )
 }
 
 function Editor() {

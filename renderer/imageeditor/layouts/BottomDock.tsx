@@ -21,7 +21,7 @@ import { joinClasses } from '../../shell/kit/joinClasses'
 import { ToolButton, type ToolButtonProps } from '../../shell/kit/ToolButton'
 import { Tooltip } from '../../shell/kit/Tooltip'
 import { useAppLanguage } from '../../shell/language/appLanguage'
-import { localizeSystemText, t } from '../../shell/language/t'
+import { t } from '../../shell/language/t'
 import { useStore } from '../../shell/store/createStore'
 import { AdjustmentDials, RatioDials } from '../controls/EditorDials'
 import { getAdjustmentRuler, getTransformLabel, getTransformRuler } from '../controls/editRulers'
@@ -59,18 +59,13 @@ const TILTS = [
 /** The controls below the stage, in three rows. */
 export function BottomDock() {
   useAppLanguage()
-  const { activeTab, heldRuler, error } = useStore(editorStore, (state) => state)
+  const { activeTab, heldRuler } = useStore(editorStore, (state) => state)
   return (
     <div className={joinClasses('bottom-dock', heldRuler && 'bottom-dock-quiet')}>
       <div className="bottom-dock-values">
         {activeTab === 'crop' && <TransformRow />}
         {activeTab === 'filter' && <FilterRow />}
         {activeTab === 'adjust' && <AdjustRow />}
-        {error && (
-          <p className="bottom-dock-error" role="alert">
-            {localizeSystemText(error)}
-          </p>
-        )}
       </div>
       <OptionList />
       <MainBar />

@@ -13,7 +13,7 @@ import {
 import { joinClasses } from '../../shell/kit/joinClasses'
 import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { useAppLanguage } from '../../shell/language/appLanguage'
-import { localizeSystemText, t } from '../../shell/language/t'
+import { t } from '../../shell/language/t'
 import { useUserPreferences } from '../../shell/preferences/useUserPreferences'
 import { useStore } from '../../shell/store/createStore'
 import { CircularToolButton } from '../controls/CircularToolButton'
@@ -38,7 +38,7 @@ const TILTS = [
 /** The controls beside the stage. */
 export function RightPanel() {
   useAppLanguage()
-  const { activeTab, error } = useStore(editorStore, (state) => state)
+  const { activeTab } = useStore(editorStore, (state) => state)
   return (
     <aside className="right-panel" aria-label={t('操作侧边栏')}>
       <div className="right-panel-deck">
@@ -47,11 +47,6 @@ export function RightPanel() {
         {activeTab === 'filter' && <FilterDeck />}
       </div>
       <RightToolbar />
-      {error && (
-        <p className="right-panel-error" role="alert">
-          {localizeSystemText(error)}
-        </p>
-      )}
     </aside>
   )
 }

@@ -1,8 +1,12 @@
 import { desktopApi } from '../../shell/desktopApi'
 import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
+import { createErrorNotice } from '../../shell/messages/showMessage'
 import { readStyleTime } from '../../shell/theme/readStyleTime'
 import { editorStore, hasFailed, isDirty } from '../editorStore'
+
+/** Says why the picture could not be saved, or the window not be closed. */
+export const editorNotice = createErrorNotice()
 
 /** Closes at once, or asks when something would be lost. */
 export function requestClose(): void {
@@ -43,6 +47,6 @@ async function closeWindow(): Promise<void> {
   try {
     await leaveWindow()
   } catch (error) {
-    editorStore.setState({ error: readErrorText(error, t('编辑窗口关闭失败，请重试')) })
+    editorNotice.show(readErrorText(error, t('编辑窗口关闭失败，请重试')))
   }
 }

@@ -5,14 +5,13 @@ import { readErrorText } from '../../shell/language/readErrorText'
 import { t } from '../../shell/language/t'
 import { normalizeCrop } from '../crop/cropGeometry'
 import { type EditorState, editorStore, getCanvas, isDirty } from '../editorStore'
-import { keepEditing, leaveWindow } from './closeEditor'
+import { editorNotice, keepEditing, leaveWindow } from './closeEditor'
 
 export type SaveMode = ImageEditorCropRequest['saveMode']
 
 export function requestSave(): void {
   const state = editorStore.getState()
-  if (isDirty(state) && !state.savingMode && !state.prompt)
-    editorStore.setState({ prompt: 'save', error: '' })
+  if (isDirty(state) && !state.savingMode && !state.prompt) editorStore.setState({ prompt: 'save' })
 }
 
 /** Keeps the edit as a new version or as a new file, then closes the window. */
@@ -20,11 +19,13 @@ export async function executeSave(saveMode: SaveMode): Promise<void> {
   const state = editorStore.getState()
   const { result, savingMode } = state
   if (!result || savingMode || !isDirty(state)) return
-  editorStore.setState({ savingMode: saveMode, isComparing: false, error: '' })
+  editorStore.setState({ savingMode: saveMode, isComparing: false })
+  editorNotice.close()
   try {
     await desktopApi.saveImageCrop({ ...describeEdit(state, result.source), saveMode })
   } catch (error) {
-    editorStore.setState({ savingMode: null, error: readErrorText(error, t('编辑保存失败，请重试')) })
+    editorStore.setState({ savingMode: null })
+    editorNotice.show(readErrorText(error, t('编辑保存失败，请重试')))
     keepEditing()
     return
   }
@@ -34,7 +35,8 @@ export async function executeSave(saveMode: SaveMode): Promise<void> {
   try {
     await leaveWindow()
   } catch {
-    editorStore.setState({ savingMode: null, error: '版本已保存，但编辑窗口关闭失败' })
+    editorStore.setState({ savingMode: null })
+    editorNotice.show(t('版本已保存，但编辑窗口关闭失败'))
   }
 }
 
