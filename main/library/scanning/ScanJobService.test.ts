@@ -820,6 +820,18 @@ test('a film that never rested long enough to be read is still the one that bega
   expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
 })
 
+test('a film whose frames take minutes each is one version', async () => {
+  const film = randomBytes(3000)
+  for (const length of [1000, 2000, 3000]) {
+    write('film.mp4', film.subarray(0, length))
+    const earlier = new Date(Date.now() - 10 * 60_000)
+    utimesSync(inSpace('film.mp4'), earlier, earlier)
+    await scan()
+    library.database.exec(`UPDATE asset_versions SET detected_at = '${earlier.toISOString()}'`)
+  }
+  expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
+})
+
 test('a film that another scan has recorded meanwhile waits for no further one', async () => {
   const film = randomBytes(2000)
   write('film.mp4', film.subarray(0, 1000))
