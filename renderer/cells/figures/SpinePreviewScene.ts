@@ -35,7 +35,7 @@ export class SpinePreviewScene {
 
   constructor(
     private readonly skeleton: Skeleton,
-    private readonly pictures: ReadonlyMap<string, PartPicture>,
+    private pictures: ReadonlyMap<string, PartPicture>,
   ) {
     this.pose = poseSkeleton(skeleton)
     this.box = getBounds(skeleton, [this.pose])
@@ -51,6 +51,11 @@ export class SpinePreviewScene {
     this.time = 0
     this.pose = poseSkeleton(this.skeleton)
     this.box = getBounds(this.skeleton, this.listPoses())
+  }
+
+  /** Replaces the pictures by those of a later load of the same figure, without interrupting the animation. */
+  takePictures(later: SpinePreviewScene): void {
+    this.pictures = later.pictures
   }
 
   advance(seconds: number): void {

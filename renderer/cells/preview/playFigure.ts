@@ -1,6 +1,7 @@
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
 import { previewStore } from '../../preview/previewStore'
 import { loadSpinePreviewScene } from '../figures/loadSpinePreviewScene'
+import { COMPANION_CHANGE } from './showContent'
 
 /** A finer canvas takes longer to draw than its sharpness is worth. */
 const MOST_PIXEL_RATIO = 2
@@ -45,6 +46,16 @@ export async function playFigure(
   new ResizeObserver(askForFrame).observe(canvas)
   canvas.addEventListener('contextrestored', askForFrame)
   previewStore.subscribe(askForFrame)
+
+  const loadPictures = async () => {
+    scene.takePictures(await loadSpinePreviewScene({ element, address }))
+    askForFrame()
+  }
+  let loading = Promise.resolve()
+  addEventListener(COMPANION_CHANGE, () => {
+    // Keep the last pictures while another program is still writing the new ones.
+    loading = loading.then(loadPictures).catch(() => {})
+  })
   return {
     animationNames: scene.animationNames,
     setAnimation(name) {

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { MOST_WORK } from '../../../contracts/wire/cellLimits'
 import { drawCardInCell } from '../../canvascore/previews/drawNodePreview'
+import { useCompanionRevision } from '../../canvascore/previews/useCanvasNodePreview'
 import { keepPainted } from '../../shell/kit/keepPainted'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
@@ -16,7 +17,8 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
   const [card, setCard] = useState<ImageBitmap>()
   const latest = useLatest(props)
   const language = useAppLanguage()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the card has words on it.
+  const companionRevision = useCompanionRevision(src)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the card has words and the texture on it.
   useEffect(() => {
     const drawing = new AbortController()
     const { signal } = drawing
@@ -30,7 +32,7 @@ export function DragonBonesRenderer(props: ContentRendererProps) {
       () => signal.aborted || latest.current.onError(),
     )
     return () => drawing.abort()
-  }, [src, language, latest])
+  }, [src, language, companionRevision, latest])
   useLayoutEffect(() => {
     if (card) return keepPainted(canvas.current, (canvas) => canvas.getContext('2d')?.drawImage(card, 0, 0))
   }, [card])
