@@ -85,6 +85,10 @@ describe('renaming', () => {
     await requests.scan(projectId)
     await rename('lion-pro.skel', 'tiger.skel')
     expect([read('shots/tiger.atlas'), read('shots/lion.atlas')]).toEqual(['lion.atlas', 'lion.atlas'])
+    for (const name of ['dragon_ske.json', 'dragon_tex.json']) requests.write(`shots/${name}`, name)
+    await requests.scan(projectId)
+    await rename('dragon_ske.json', 'wyvern_ske.json')
+    expect(read('shots/wyvern_tex.json')).toBe('dragon_tex.json')
     // With this name, the atlas would have one character more than disks allow.
     const longest = `${'x'.repeat(250)}.skel`
     expect(await rename('tiger.skel', longest)).toMatchObject({ sourceRelativePath: longest })

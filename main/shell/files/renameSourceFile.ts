@@ -1,5 +1,5 @@
 import { dirname, extname, join } from 'node:path'
-import { getAtlasNames } from '../../../contracts/assets/companions'
+import { getAtlasNames, getTextureDataNames } from '../../../contracts/assets/companions'
 import type {
   RenameSourceFileRequest,
   RenameSourceFileResult,
@@ -40,17 +40,23 @@ export async function renameSourceFile(
     if (!isMoved) throw new UserError('同一文件夹中已有同名文件')
     if (/\.(?:skel|bytes|json)$/i.test(sourcePath)) {
       // The file has its name, whatever becomes of its atlas.
-      await copyAtlas(root, sourcePath, targetPath).catch(() => {})
+      await copyAtlas(root, sourcePath, targetPath, getAtlasNames).catch(() => {})
+      await copyAtlas(root, sourcePath, targetPath, getTextureDataNames).catch(() => {})
     }
     scanJobService.requestReconcile(projectRepository.requireById(projectId), scanReceiver)
   }
   return { renamed: true, sourceRelativePath: targetPath }
 }
 
-/** A figure finds its atlas by its own name. The old atlas stays, since other forms of the figure may use it. */
-async function copyAtlas(root: string, sourcePath: string, targetPath: string): Promise<void> {
-  const newNames = getAtlasNames(targetPath)
-  for (const [place, name] of getAtlasNames(sourcePath).entries()) {
+/** A figure finds its atlas, or texture data, by its own name. The old file stays, since other forms of the figure may use it. */
+async function copyAtlas(
+  root: string,
+  sourcePath: string,
+  targetPath: string,
+  getNames: (path: string) => string[],
+): Promise<void> {
+  const newNames = getNames(targetPath)
+  for (const [place, name] of getNames(sourcePath).entries()) {
     const atlas = await resolveFileInside(root, join(dirname(sourcePath), name)).catch(() => null)
     if (!atlas) continue
     const folder = join(root, dirname(targetPath))
