@@ -1,4 +1,5 @@
 import { type FocusEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { isCovered } from '../../shell/kit/keyLayers'
 import { giveFocusBack } from '../../shell/kit/useDialogFocus'
 import { readStyleTime } from '../../shell/theme/readStyleTime'
 import { FILE_ITEM_ATTRIBUTE } from '../PreviewOpenOrigin'
@@ -54,7 +55,9 @@ export function useFocusHandedOn(panel: RefObject<HTMLElement | null>, isOpen: b
   useLayoutEffect(() => {
     const now = document.activeElement
     const isLost = now === document.body || now?.closest('[inert]')
-    if (isOpen && isLost) (findSuccessor.current() ?? panel.current)?.focus({ preventScroll: true })
+    // A dialog above gives the focus back itself, also when its own button has been disabled meanwhile.
+    if (isOpen && isLost && !isCovered())
+      (findSuccessor.current() ?? panel.current)?.focus({ preventScroll: true })
   })
   return ({ target }: FocusEvent<HTMLElement>) => {
     const bar = target.closest('header, footer')
