@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import type { CanvasAssetVersion } from '../../canvascore/model/canvasElement'
 import { GlassButton } from '../../shell/kit/GlassButton'
 import { Modal } from '../../shell/kit/Modal'
@@ -23,22 +23,28 @@ export interface RestoreVersionDialogProps {
 
 export function RestoreVersionDialog(props: RestoreVersionDialogProps) {
   const { version, isBusy, onClose } = props
+  const descriptionId = useId()
   return (
     <Modal
       open={version !== undefined}
       title={t('恢复 V{0}', version?.number ?? '')}
+      describedBy={descriptionId}
       maxWidth={420}
       onClose={() => {
         if (!isBusy) onClose()
       }}
     >
-      {version && <RestoreVersion key={version.id} {...props} version={version} />}
+      {version && (
+        <RestoreVersion key={version.id} {...props} version={version} descriptionId={descriptionId} />
+      )}
     </Modal>
   )
 }
 
-function RestoreVersion(props: RestoreVersionDialogProps & { readonly version: CanvasAssetVersion }) {
-  const { version, nextNumber, lostNumber, error, isBusy, onApply, onClose } = props
+function RestoreVersion(
+  props: RestoreVersionDialogProps & { readonly version: CanvasAssetVersion; readonly descriptionId: string },
+) {
+  const { version, descriptionId, nextNumber, lostNumber, error, isBusy, onApply, onClose } = props
   const [note, setNote] = useState('')
   const [wasTried, setTried] = useState(false)
   const isPending = version.state === 'pending'
@@ -56,7 +62,7 @@ function RestoreVersion(props: RestoreVersionDialogProps & { readonly version: C
         void apply()
       }}
     >
-      <p>
+      <p id={descriptionId}>
         {!isPending
           ? t('将源文件切换为 V{0}，并创建 V{1}；原内容会保留在历史中。', version.number, nextNumber)
           : lostNumber === undefined
