@@ -42,13 +42,16 @@ export function readSkeletonBinary(bytes: Uint8Array): Skeleton {
   return skeleton
 }
 
-/** The first two numbers of the version. It stands after a hash, which has two forms. */
+/**
+ * The first two numbers of the version. It stands after a hash, which has two forms. A file that a newer editor has
+ * written for an older version can have a version like "4.1-from-4.2.9".
+ */
 function readVersion(bytes: Uint8Array): { version: string; isOld: boolean } {
   for (const isOld of [true, false]) {
     try {
       const reader = new ByteReader(bytes)
       skipHash(reader, isOld)
-      const [, version] = /^(\d+\.\d+)\.\d+/.exec(reader.readText() ?? '') ?? []
+      const [, version] = /^(\d+\.\d+)(?:\.\d|-)/.exec(reader.readText() ?? '') ?? []
       if (version) return { version, isOld }
     } catch {
       // Then the hash has the other form, or the file is something else.

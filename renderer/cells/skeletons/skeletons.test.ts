@@ -173,8 +173,11 @@ test.each<FigureForm>(['binary 3.8', 'binary 4.0', 'binary 4.1'])('refuses a dam
   }
 })
 
-test('refuses the binary form of a version that is laid out otherwise', () => {
+test('reads the binary form by its version, and refuses one that is laid out otherwise', () => {
   const bytes = writeFigure('binary 4.1')
+  // As a newer editor marks what it writes for this version.
+  bytes.write('4.1-fr', bytes.indexOf('4.1'))
+  expect(readSkeleton(bytes).animations.length).toBeGreaterThan(0)
   bytes.write('4.2', bytes.indexOf('4.1'))
   expect(() => readSkeleton(bytes)).toThrow('4.2')
 })
