@@ -1,5 +1,6 @@
 import type { PreviewWindowOpenEvent } from '../../../contracts/application/windowRecords'
 import { tryUnreadAgain } from '../../canvascore/media/askLater'
+import { forgetPreviewsWithCompanions } from '../../canvascore/previews/useCanvasNodePreview'
 import { desktopApi } from '../../shell/desktopApi'
 import { previewStore } from '../previewStore'
 import { cancelDelete } from '../trash/deleteFiles'
@@ -30,6 +31,7 @@ export function startPreviewWindow(projectId: string, elementId: string): () => 
       if (scan.projectId !== projectId || scan.status === 'running') return
       if (scan.status === 'completed' && !isUpToDate) tryUnreadAgain()
       isUpToDate = scan.status === 'completed'
+      forgetPreviewsWithCompanions(projectId)
       readAgain(projectId)
     }),
     desktopApi.onPreviewOpenRequest(openAgain),
