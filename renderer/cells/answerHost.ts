@@ -19,13 +19,13 @@ export function answerHost(findProgram: (name: string) => Promise<CellProgram | 
     send: (message) => tell({ kind: 'message', message }),
     onMessage() {},
   }
-  const run = async (name: string, input: unknown) => {
+  const run = async (number: number, name: string, input: unknown) => {
     try {
       const program = await findProgram(name)
       if (!program) throw new Error(`No program is called ${name}.`)
-      tell({ kind: 'answer', answer: await program(input, host) })
+      tell({ kind: 'answer', number, answer: await program(input, host) })
     } catch (error) {
-      tell({ kind: 'failure', text: String(error) })
+      tell({ kind: 'failure', number, text: String(error) })
     }
   }
   const hearPreferences = (text: string) => {
@@ -34,7 +34,7 @@ export function answerHost(findProgram: (name: string) => Promise<CellProgram | 
     dispatchEvent(new StorageEvent('storage', { key: USER_PREFERENCES_STORAGE_KEY }))
   }
   port.onmessage = ({ data }: MessageEvent<CellInput>) => {
-    if (data.kind === 'order') void run(data.program, data.input)
+    if (data.kind === 'order') void run(data.number, data.program, data.input)
     else if (data.kind === 'message') host.onMessage(data.message)
     else if (data.kind === 'call') tell({ kind: 'here' })
     else hearPreferences(data.text)

@@ -60,6 +60,7 @@ export class Cell {
   private fail: (failure: Error) => void = () => {}
   private isRunning = false
   private hasFile = false
+  private lastOrder = 0
   private settle: { resolve(answer: unknown): void; reject(error: Error): void } | undefined
   private hearHere = () => {}
   private unanswered = 0
@@ -201,7 +202,8 @@ export class Cell {
     const answer = new Promise((resolve, reject) => {
       this.settle = { resolve, reject }
     })
-    this.post({ kind: 'order', program, input })
+    this.lastOrder += 1
+    this.post({ kind: 'order', number: this.lastOrder, program, input })
     return this.unlessEnded(answer)
   }
 
@@ -285,8 +287,11 @@ export class Cell {
     this.hasLostFocus = false
     if (!output) return
     if (output.kind === 'message') this.onMessage(output.message)
+    if (output.kind !== 'answer' && output.kind !== 'failure') return
+    // An earlier order may still fail, because its file is no longer served.
+    if (output.number !== this.lastOrder) return
     if (output.kind === 'answer') this.settle?.resolve(output.answer)
-    if (output.kind === 'failure') this.settle?.reject(new Error(output.text))
+    else this.settle?.reject(new Error(output.text))
   }
 
   private tellPreferences(): void {
