@@ -119,7 +119,9 @@ export function PreviewContent(props: PreviewContentProps) {
           onUseFallback={() => setShown(({ sources, attempt }) => ({ sources, attempt: attempt + 1 }))}
           sharpSrc={sharpSrc}
           onSize={(size, address) => {
-            if (isFullSize(address)) previewStore.setState({ contentSize: size })
+            // The index rounds the sizes of drawings differently. With another size, a saved drawing would lose its view.
+            const known = isDrawingItself(element, address) ? recordedSize : undefined
+            if (isFullSize(address)) previewStore.setState({ contentSize: known ?? size })
             else if (isReduced(element, address) && !sharpSrc) previewStore.setState({ reducedSize: size })
           }}
         />
