@@ -11,7 +11,9 @@ export type SaveMode = ImageEditorCropRequest['saveMode']
 
 export function requestSave(): void {
   const state = editorStore.getState()
-  if (isDirty(state) && !state.savingMode && !state.prompt) editorStore.setState({ prompt: 'save' })
+  if (!isDirty(state) || state.savingMode || state.prompt) return
+  editorNotice.close()
+  editorStore.setState({ prompt: 'save' })
 }
 
 /** Keeps the edit as a new version or as a new file, then closes the window. */
@@ -20,7 +22,6 @@ export async function executeSave(saveMode: SaveMode): Promise<void> {
   const { result, savingMode } = state
   if (!result || savingMode || !isDirty(state)) return
   editorStore.setState({ savingMode: saveMode, isComparing: false })
-  editorNotice.close()
   try {
     await desktopApi.saveImageCrop({ ...describeEdit(state, result.source), saveMode })
   } catch (error) {
