@@ -1174,28 +1174,34 @@ test('a copy gets no history from a drive that fails more and more while it is l
   expect(messages.find(({ type }) => type === 'indexComplete')).toMatchObject({ movedFiles: [] })
 })
 
-test('requests during a job lead to one further job, for the last page that asked', async () => {
-  write('a.txt')
-  const heard: string[] = []
-  const done = new Promise<void>((resolve) => {
-    const page = (name: string) => ({
-      isDestroyed: () => false,
-      send(_channel: string, { id, status }: ScanProgressEvent) {
-        if (status === 'running') return
-        heard.push(name)
-        expect(id === first.id).toBe(name === 'first')
-        if (name !== 'first') resolve()
-      },
+test.each(['completed', 'failed'])(
+  'requests during a job lead to one further job, for the last page that asked, once that has %s',
+  async (end) => {
+    write('a.txt')
+    const unplugged = `${project.sourceDirectory} unplugged`
+    if (end === 'failed') renameSync(project.sourceDirectory, unplugged)
+    const heard: string[] = []
+    const done = new Promise<void>((resolve) => {
+      const page = (name: string) => ({
+        isDestroyed: () => false,
+        send(_channel: string, { id, status }: ScanProgressEvent) {
+          if (status === 'running') return
+          heard.push(`${name} ${status}`)
+          if (existsSync(unplugged)) renameSync(unplugged, project.sourceDirectory)
+          expect(id === first.id).toBe(name === 'first')
+          if (name !== 'first') resolve()
+        },
+      })
+      const first = library.scans.requestReconcile(project, page('first'))
+      expect(first).toMatchObject({ status: 'running', phase: 'counting', countedFileCount: 0 })
+      expect(library.scans.requestReconcile(project, page('second')).id).toBe(first.id)
+      expect(library.scans.requestReconcile(project, page('third')).id).toBe(first.id)
     })
-    const first = library.scans.requestReconcile(project, page('first'))
-    expect(first).toMatchObject({ status: 'running', phase: 'counting', countedFileCount: 0 })
-    expect(library.scans.requestReconcile(project, page('second')).id).toBe(first.id)
-    expect(library.scans.requestReconcile(project, page('third')).id).toBe(first.id)
-  })
-  await done
-  expect(heard).toEqual(['first', 'third'])
-  expect(library.scans.isScanning(project.id)).toBe(false)
-})
+    await done
+    expect(heard).toEqual([`first ${end}`, 'third completed'])
+    expect(library.scans.isScanning(project.id)).toBe(false)
+  },
+)
 
 test('an error of the database fails the job in words and lets the next one run', async () => {
   write('a.txt')

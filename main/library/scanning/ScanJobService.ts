@@ -249,6 +249,8 @@ export class ScanJobService {
     const job = this.#jobs.get(id)
     const failure = { type: 'error', error: UNREADABLE_FOLDER } as const
     for (const [worker, projectId] of this.#looks) if (projectId === id) worker.kill('SIGKILL')
+    // Another scan would hang, too. One is requested once the drive answers again.
+    this.#pendingReconciles.delete(id)
     if (job) this.#fail(job, UNREADABLE_FOLDER)
     else sendProgress(receiver, advanceSummary(beginSummary(id), failure))
   }
@@ -346,8 +348,11 @@ export class ScanJobService {
 
   #fail(job: ScanJob, error: string): void {
     if (!this.#isRunning(job)) return
+    const pending = this.#pendingReconciles.get(job.project.id)
     this.cancelProject(job.project.id)
     this.#report(job, { type: 'error', error })
+    // The drive may have come back since this scan began.
+    if (pending && !pending.receiver.isDestroyed()) this.#startPending(pending)
   }
 
   #report(job: ScanJob, message: ScanWorkerMessage, first?: FirstRecords): void {
