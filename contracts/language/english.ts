@@ -1072,6 +1072,7 @@ export const english = {
   没有权限访问这个文件或文件夹: 'No permission to use this file or folder',
   '无法读取或清除缓存，请重试': 'Unable to read or clear the cache. Try again',
   磁盘空间不足: 'The disk is full',
+  '文件太大，无法存入这个磁盘': 'The file is too large for this disk',
   '磁盘是只读的，无法写入': 'The disk is read-only',
   '一次最多导出 10000 个文件': 'At most 10,000 files can be exported at once',
   导出位置不是文件夹: 'Export location is not a folder',
