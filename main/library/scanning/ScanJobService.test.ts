@@ -821,8 +821,10 @@ test('a film that never rested long enough to be read is still the one that bega
 })
 
 test('a film whose frames take minutes each is one version', async () => {
-  const film = randomBytes(3000)
-  for (const length of [1000, 2000, 3000]) {
+  const film = Buffer.concat([Buffer.from('....ftyp\0\0\0\0mdat'), randomBytes(3000)])
+  for (const length of [1000, 2000, film.length]) {
+    // Its length is written last.
+    if (length === film.length) film.writeUInt32BE(length, 8)
     write('film.mp4', film.subarray(0, length))
     const earlier = new Date(Date.now() - 10 * 60_000)
     utimesSync(inSpace('film.mp4'), earlier, earlier)
