@@ -62,6 +62,9 @@ export function DropZone(props: DropZoneProps) {
     window.addEventListener('dragleave', leave, { signal })
     window.addEventListener('drop', drop, { signal })
     window.addEventListener('dragend', end, { signal })
+    // No pointer moves during a drag. That may have left the window before a cell's word of it arrived.
+    const endAfterwards = ({ movementX, movementY }: PointerEvent) => (movementX || movementY) && end()
+    window.addEventListener('pointermove', endAfterwards, { signal })
     window.addEventListener('blur', end, { signal })
     document.addEventListener('visibilitychange', end, { signal })
     window.addEventListener('paste', paste, { signal })
