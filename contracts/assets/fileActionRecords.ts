@@ -55,6 +55,8 @@ export const saveAssetsAsResultSchema = z.object({
   /** Copies that failed. */
   skipped: countSchema,
   skippedPaths: z.array(z.string()),
+  /** Why they failed; each reason once. */
+  reasons: z.array(z.string()),
 })
 export type SaveAssetsAsResult = z.infer<typeof saveAssetsAsResultSchema>
 

@@ -7,7 +7,7 @@ import type {
 } from '../../../contracts/spaces/spaceVersionRecords'
 import { beginWork } from '../../shell/beginWork'
 import { desktopApi } from '../../shell/desktopApi'
-import { t } from '../../shell/language/t'
+import { localizeSystemText, t } from '../../shell/language/t'
 import type { ShowMessage } from '../../shell/messages/showMessage'
 import type { CanvasImageElement } from '../model/canvasElement'
 import type { RecordChange } from '../projection/recordChange'
@@ -75,7 +75,7 @@ export function createElementActions(projectId: string, host: ElementActionsHost
         sourceRelativePaths: files.map(sourcePath),
         seenFiles: files.map(seenFile),
       }
-      const { canceled, saved, skipped, skippedPaths } = await desktopApi
+      const { canceled, saved, skipped, skippedPaths, reasons } = await desktopApi
         .saveAssetsAs(request)
         .finally(beginWork())
       if (canceled) return
@@ -83,7 +83,8 @@ export function createElementActions(projectId: string, host: ElementActionsHost
       if (skipped > 0) {
         const names = skippedPaths.slice(0, MOST_NAMES).map(pathName).join(', ')
         const text = t('已另存为 {0} 个文件，跳过 {1} 个', saved, skipped)
-        host.showMessage(`${text}: ${names}${skipped > MOST_NAMES ? ' …' : ''}`, 'error')
+        const skippedFiles = `${text}: ${names}${skipped > MOST_NAMES ? ' …' : ''}`
+        host.showMessage([skippedFiles, ...reasons.map(localizeSystemText)].join('\n'), 'error')
       } else host.showMessage(t('已另存为 {0} 个文件', saved))
     },
 
