@@ -138,11 +138,14 @@ export class PreviewWindows {
     if (!record || !isAlive(record) || record.generation !== generation) return
     if (window.isFullScreen()) window.setFullScreen(false)
     window.hide()
-    // Only one hidden window is kept: the one whose page still has work to finish.
+    // Only one hidden window is kept: the one whose page still has work to finish, or else the last one closed.
     if (this.#cached && this.#cached !== record) {
+      if (this.#mainWindow.isAtWork(window.page)) {
+        setTimeout(() => this.#hide(window, generation), WORK_CHECK_MS)
+        return
+      }
       if (this.#mainWindow.isAtWork(this.#cached.window.page)) {
-        if (!this.#mainWindow.isAtWork(window.page)) window.destroy()
-        else setTimeout(() => this.#hide(window, generation), WORK_CHECK_MS)
+        window.destroy()
         return
       }
       this.destroyCachedWindow()
