@@ -81,7 +81,12 @@ export async function openProject(project: LocalProject): Promise<void> {
     stayAfterError()
     return
   }
-  if (outcome !== 'failed') void startScan(id)
+  if (outcome !== 'failed') {
+    // Unread files aren't in view yet. There are many if the application has ended during the space's first scan.
+    const isIncomplete = appStore.getState().files.some(({ contentHash }) => !contentHash)
+    if (isIncomplete && !hasBeenScanned(id)) showScan(id, true)
+    void startScan(id)
+  }
   void checkDirectory(id)
 }
 
