@@ -494,6 +494,8 @@ export const english = {
   '预览生成中 · {0}/{1}': 'Generating previews · {0}/{1}',
   不能绑定系统根目录: 'Cannot use the system root folder',
   '不能绑定 BriskLoom 数据目录': 'Cannot use the BriskLoom data folder',
+  '这个目录包含 BriskLoom 的数据，请选择其中的文件夹':
+    'BriskLoom keeps its data in this folder. Choose one inside it',
   请选择文件夹: 'Choose a folder',
   '无法读取这个目录，请检查权限或位置': 'Unable to read this folder. Check its permissions or location',
   '空间导入失败，请重试': 'Unable to create space. Try again',

@@ -23,8 +23,9 @@ export async function checkProjectDirectory(
 async function requireBindable(directory: string, userDataPath: string): Promise<string> {
   if (parse(directory).root === directory) throw new UserError('不能绑定系统根目录')
   const userData = await realpath(userDataPath)
-  if (isInsideDirectory(userData, directory) || isInsideDirectory(directory, userData)) {
-    throw new UserError('不能绑定 BriskLoom 数据目录')
+  if (isInsideDirectory(userData, directory)) throw new UserError('不能绑定 BriskLoom 数据目录')
+  if (isInsideDirectory(directory, userData)) {
+    throw new UserError('这个目录包含 BriskLoom 的数据，请选择其中的文件夹')
   }
   return directory
 }

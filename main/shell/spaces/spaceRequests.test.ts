@@ -17,7 +17,11 @@ describe('a folder can be bound to a space', () => {
     ['the root of the disk', () => '/', '不能绑定系统根目录'],
     ['a file', () => requests.write('a.png', ''), '请选择文件夹'],
     ['the data folder', () => join(requests.folder, 'data', 'projects'), '不能绑定 BriskLoom 数据目录'],
-    ['what holds the data folder', () => requests.folder, '不能绑定 BriskLoom 数据目录'],
+    [
+      'what holds the data folder',
+      () => requests.folder,
+      '这个目录包含 BriskLoom 的数据，请选择其中的文件夹',
+    ],
     ['a folder that is gone', () => join(requests.folder, 'gone'), '文件或文件夹已不在原来的位置'],
   ])('but not %s', async (_what, findPath, message) => {
     await expect(createProject(findPath())).rejects.toThrow(message)

@@ -12,6 +12,7 @@ import { beginOpening, showSpace } from './openProject'
 const creationErrors: readonly MessageKey[] = [
   '不能绑定系统根目录',
   '不能绑定 BriskLoom 数据目录',
+  '这个目录包含 BriskLoom 的数据，请选择其中的文件夹',
   '请选择文件夹',
   '磁盘空间不足',
   '资料库已损坏',
