@@ -37,7 +37,8 @@ test.each([
   ['`a*b*` ~~x~~ ** y', '<code>a*b*</code> <del>x</del> ** y'],
   ['**bold *x***', '*<em>bold </em>x***'],
   ['![alt](https://a.b/y "t")', '!<a href="https://a.b/y" target="_blank" rel="noreferrer">alt</a>'],
-  ['[a](javascript:alert(1))', '<span class="markdown-dead-link">a</span>)'],
+  ['([a](https://b.c/d_(e)))', '(<a href="https://b.c/d_(e)" target="_blank" rel="noreferrer">a</a>)'],
+  ['[a](javascript:alert(1))', dead('a')],
   ['[a](/docs) [b](#top) [c](x y)', `${dead('a')} ${dead('b')} [c](x y)`],
 ])('pieces of %j', (text, html) => expect(renderToStaticMarkup(renderMarkdownInline(text))).toBe(html))
 

@@ -84,7 +84,9 @@ function readLink(text: string, start: number, find: Find): Piece | undefined {
   const labelEnd = find(LABEL_END, start + 1)
   if (labelEnd === start + 1 || !text.startsWith('](', labelEnd)) return undefined
   const targetStart = labelEnd + 2
-  const targetEnd = find(TARGET_END, targetStart)
+  let targetEnd = find(TARGET_END, targetStart)
+  // An address may itself end with a closing parenthesis.
+  if (text.startsWith('))', targetEnd) && text.slice(targetStart, targetEnd).includes('(')) targetEnd += 1
   const end = find(LINK_END, targetEnd)
   if (targetEnd === targetStart || end === text.length) return undefined
   if (end > targetEnd) {
