@@ -40,13 +40,17 @@ const HEIGHT = 80
 
 function VideoThumbnail({ element }: { readonly element: CanvasImageElement }) {
   const frame = useHtmlImage(element.src)
-  return <Painting picture={useCanvasNodePreview(element, true) ?? frame} />
+  const picture = useCanvasNodePreview(element, true) ?? frame
+  return picture ? (
+    <Painting picture={picture} />
+  ) : (
+    <ImageThumbnail source={element.previewSrc || element.src} />
+  )
 }
 
-function Painting({ picture }: { readonly picture: Picture | undefined }) {
+function Painting({ picture }: { readonly picture: Picture }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
-    if (!picture) return
     const scale = Math.max(WIDTH / picture.width, HEIGHT / picture.height)
     const [width, height] = [picture.width * scale, picture.height * scale]
     return keepPainted(canvas.current, (canvas) => {
