@@ -36,7 +36,8 @@ export function loadEditorSource(projectId: string, assetId: string): () => void
     if (isWanted) editorStore.setState({ isLoading: false, error: readErrorText(error, t('图片读取失败')) })
   })
   const stopListening = desktopApi.onScanProgress((scan) => {
-    if (scan.projectId === projectId && scan.status === 'completed') loadAgain()
+    // Large TIFFs take long to draw, so a hidden window doesn't follow each save, but waits for the focus.
+    if (scan.projectId === projectId && scan.status === 'completed' && !document.hidden) loadAgain()
   })
   window.addEventListener('focus', loadAgain)
   return () => {
