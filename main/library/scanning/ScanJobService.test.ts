@@ -827,18 +827,21 @@ test('a film that never rested long enough to be read is still the one that bega
   expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
 })
 
-test('a film whose frames take minutes each is one version', async () => {
-  const film = Buffer.concat([Buffer.from('....ftyp\0\0\0\0mdat'), randomBytes(3000)])
-  for (const length of [1000, 2000, film.length]) {
-    // Its length is written last.
-    if (length === film.length) film.writeUInt32BE(length, 8)
-    write('film.mp4', film.subarray(0, length))
+test('a film whose frames take minutes each is one version, and so is one that is copied as slowly', async () => {
+  const rendered = Buffer.concat([Buffer.from('....ftyp\0\0\0\0mdat'), randomBytes(3000)])
+  const finished = Buffer.from(rendered)
+  // Its length is written last.
+  finished.writeUInt32BE(finished.length, 8)
+  const names = ['rendered.mp4', 'copied.mp4']
+  for (const length of [1000, 2000, finished.length]) {
+    write('rendered.mp4', length === finished.length ? finished : rendered.subarray(0, length))
+    write('copied.mp4', finished.subarray(0, length))
     const earlier = new Date(Date.now() - 10 * 60_000)
-    utimesSync(inSpace('film.mp4'), earlier, earlier)
+    for (const name of names) utimesSync(inSpace(name), earlier, earlier)
     await scan()
     library.database.exec(`UPDATE asset_versions SET detected_at = '${earlier.toISOString()}'`)
   }
-  expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(1)
+  expect(names.map((name) => library.assetAt(project, name).versions.length)).toEqual([1, 1])
 })
 
 test('a film that another scan has recorded meanwhile waits for no further one', async () => {
