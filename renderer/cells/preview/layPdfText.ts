@@ -35,18 +35,6 @@ export async function layPdfText(
   return place
 }
 
-/** The text of a page out of view, which is only there to be copied. It costs much less than one laid word by word. */
-export async function readPdfText(page: PDFPageProxy): Promise<HTMLElement> {
-  const place = document.createElement('div')
-  place.className = 'pdf-text-unseen'
-  const reader = limitText(page.streamTextContent()).getReader()
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    const words = part.value.items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : ''))
-    place.append(words.join(''))
-  }
-  return place
-}
-
 /** A small file can unpack to gigabytes of words. */
 function limitText(text: ReadableStream<TextContent>): ReadableStream<TextContent> {
   let room = MOST_LETTERS
