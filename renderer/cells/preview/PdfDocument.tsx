@@ -46,6 +46,11 @@ export function PdfDocument(props: CellRendererProps) {
         tabIndex={0}
         // A press here selects text.
         onPointerDown={(event) => event.stopPropagation()}
+        // Formatted text would be pasted as invisible as the words over the pages are.
+        onCopy={(event) => {
+          event.clipboardData.setData('text/plain', String(getSelection()))
+          event.preventDefault()
+        }}
       >
         {pdf && layout && (
           <Pages
