@@ -11,6 +11,7 @@ import { t } from '../shell/language/t'
 import type { ImagePreviewOverlayProps } from './ImagePreviewOverlayProps'
 import './PreviewHeader.css'
 import { readErrorText } from '../shell/language/readErrorText'
+import { getMedia } from './toolbar/mediaPlayback'
 import { leaveClickedButton } from './view/focusPreview'
 
 export interface PreviewHeaderProps {
@@ -27,6 +28,8 @@ export function PreviewHeader({ host, element, name, isMenuOpen, onToggleMenu }:
   const openWindow = async () => {
     try {
       await onOpenPreviewWindow?.(element)
+      // Played there as well, a film or sound would be heard twice.
+      getMedia()?.pause()
     } catch (error) {
       onStatus(readErrorText(error, t('无法打开独立预览窗口')), 'error')
     }
