@@ -49,11 +49,17 @@ export function DropZone(props: DropZoneProps) {
       latest.current.onDrop(event.dataTransfer)
     }
     const paste = (event: ClipboardEvent) => {
-      if (event.defaultPrevented || isEditable(event.target)) return
-      const files = getClipboardImageFiles(event.clipboardData)
-      if (files.length === 0) return
+      const { clipboardData } = event
+      if (event.defaultPrevented || !clipboardData || isEditable(event.target)) return
+      // Only files that were copied in a file manager have entries, as dropped ones do.
+      if (Array.from(clipboardData.items).some((item) => item.webkitGetAsEntry())) {
+        latest.current.onDrop(clipboardData)
+      } else {
+        const pictures = getClipboardImageFiles(clipboardData)
+        if (pictures.length === 0) return
+        latest.current.onPaste(pictures)
+      }
       event.preventDefault()
-      latest.current.onPaste(files)
     }
     const listening = new AbortController()
     const { signal } = listening
