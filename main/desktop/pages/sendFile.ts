@@ -36,6 +36,7 @@ export async function sendFile(
       'Content-Type': mimeType,
       'Content-Length': end - start + 1,
       'Accept-Ranges': 'bytes',
+      'Last-Modified': stats.mtime.toUTCString(),
     }
     if (range) sent['Content-Range'] = `bytes ${start}-${end}/${stats.size}`
     response.writeHead(range ? 206 : 200, sent)

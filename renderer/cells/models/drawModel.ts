@@ -33,7 +33,7 @@ let renderer: WebGLRenderer | undefined
 
 /** Draws a still of a 3D model. */
 export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
-  const object = await loadModelObject(source, MOST_PIXELS)
+  const { object } = await loadModelObject(source, MOST_PIXELS)
   try {
     enlargePoints(object)
     const scene = createModelScene(GROUND)

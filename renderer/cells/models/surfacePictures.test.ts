@@ -19,7 +19,7 @@ test.each([
 ])('%s', async (_, side, firstWidth, otherWidth) => {
   vi.stubGlobal('fetch', async (name: string) => {
     const width = name === 'wood.png' ? 4096 : side
-    return { blob: async () => ({ width, height: width, close() {} }) }
+    return { headers: new Headers(), blob: async () => ({ width, height: width, close() {} }) }
   })
   vi.stubGlobal(
     'createImageBitmap',
