@@ -4,6 +4,7 @@ import type { MessageKey } from '../../contracts/language/english'
 import { UserError } from '../../contracts/language/UserError'
 import type { DesktopShell } from '../desktop/DesktopShell'
 import { answerAssetRequest } from '../library/addresses/answerAssetRequest'
+import { removeTemporaryFiles } from '../library/contents/withTemporaryFile'
 import type { DesktopLogger } from '../library/DesktopLogger'
 import { createAnswerChannel } from './answerChannel'
 import { registerApplicationIpcHandlers } from './application/applicationRequests'
@@ -152,6 +153,7 @@ export function runMainProcess(shell: DesktopShell, { iconFile, smokeTest }: Sta
     appUpdateService.dispose()
     library.projectDirectoryWatchService.shutdown()
     library.scanJobService.shutdown()
+    removeTemporaryFiles()
     library.spacePurgeService.stop()
     library.database.close()
     startupSession.complete()
