@@ -9,6 +9,10 @@ export async function exportCanvas(
   payload: string,
 ): Promise<ExportProjectCanvasResult> {
   const path = await shell.dialogs.chooseSavePath({ fileName: `briskloom-assets-${Date.now()}.json` })
-  if (path) await writeChosenFile(userDataPath, path, (temporaryPath) => writeFile(temporaryPath, payload))
+  if (path) {
+    await writeChosenFile(userDataPath, path, (temporaryPath) =>
+      writeFile(temporaryPath, payload, { flush: true }),
+    )
+  }
   return { path }
 }
