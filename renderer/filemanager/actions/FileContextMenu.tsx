@@ -38,6 +38,7 @@ export interface FileContextMenuProps {
 export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) {
   const place = useStore(fileManagerStore, (state) => state.contextMenu)
   const selectedElementIds = useStore(fileManagerStore, (state) => state.selectedElementIds)
+  const isSaving = useStore(fileManagerStore, (state) => state.isSavingSeveral)
   const element = useMemo(
     () => place && host.elements.find(({ id }) => id === place.elementId),
     [place, host.elements],
@@ -50,7 +51,7 @@ export function FileContextMenu({ host, currentEntries }: FileContextMenuProps) 
   const items = !element
     ? []
     : selected.length > 1
-      ? listBatchItems(selected, host)
+      ? listBatchItems(selected, host, isSaving)
       : listItems(element, host)
 
   const hasItems = items.length > 0
@@ -82,13 +83,15 @@ function listItems(element: CanvasImageElement, host: FileManagerViewProps): Con
 function listBatchItems(
   elements: readonly CanvasImageElement[],
   host: FileManagerViewProps,
+  isSaving: boolean,
 ): ContextMenuItem[] {
   const count = `${elements.length}${t('）')}`
   return [
     {
       id: 'save-as',
-      label: t('另存为（') + count,
+      label: isSaving ? t('导出中') : t('另存为（') + count,
       icon: Upload,
+      disabled: isSaving,
       run: () => saveSelectedAssets(elements, host),
     },
     {
