@@ -35,6 +35,16 @@ export async function layPdfText(
   return place
 }
 
+/** The text of a page as the elements of `layPdfText` would hold it. */
+export async function readPdfText(page: PDFPageProxy): Promise<string> {
+  let text = ''
+  const reader = limitText(page.streamTextContent()).getReader()
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    for (const item of part.value.items) if ('str' in item) text += item.hasEOL ? `${item.str}\n` : item.str
+  }
+  return text
+}
+
 /** A small file can unpack to gigabytes of words. */
 function limitText(text: ReadableStream<TextContent>): ReadableStream<TextContent> {
   let room = MOST_LETTERS
