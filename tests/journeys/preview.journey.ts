@@ -421,6 +421,10 @@ test('a copied picture or text can be pasted', async () => {
   await button('更多').click()
   await page.getByRole('menuitem', { name: '复制' }).click()
   await expect.poll(readClipboard).toMatch(/^天地\s+1\s+天地\s+2\s+天地$/)
+  // The click ends the selection, and then there is nothing to copy.
+  await wordOn(3).click()
+  await page.keyboard.press('Control+C')
+  expect(await readClipboard()).toMatch(/^天地/)
 })
 
 test.each([

@@ -28,6 +28,7 @@ export function usePdfCopying(view: RefObject<HTMLElement | null>, file: PDFDocu
     return () => removeEventListener('blur', tell)
   }, [readSelection])
   return (event: ClipboardEvent) => {
+    if (getSelection()?.isCollapsed) return
     const reading = readSelection()
     // Formatted text would be pasted as invisible as the words over the pages are.
     if (reading) void navigator.clipboard.write([new ClipboardItem({ 'text/plain': reading })])
