@@ -650,11 +650,11 @@ test('a file that is saved anew in a folder that was just renamed keeps its vers
   renameSync(inSpace('left/b.txt'), inSpace('b.txt'))
   rmSync(inSpace('left/a.txt'))
   write('a.txt', 'another')
-  // Nor was one whose best file alone was kept, beside one that has the name of a deleted file by chance.
+  // Nor was one whose best file alone was kept, beside new files with the names of the deleted ones.
   mkdirSync(inSpace('best'))
   renameSync(inSpace('sorted/b.txt'), inSpace('best/b.txt'))
   rmSync(inSpace('sorted'), { recursive: true })
-  write('best/a.txt', 'another one')
+  for (const path of ['best/a.txt', 'best/c.txt']) write(path, 'another one')
   await scan()
   expect(library.assetAt(project, 'new/a.txt')).toMatchObject({ id, versions: [{}, { state: 'pending' }] })
   for (const path of ['a.txt', 'best/a.txt']) expect(library.assetAt(project, path).versions).toHaveLength(1)
