@@ -109,7 +109,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
   expect(seen.size).toBe(21 + Object.keys(damaged).length)
 })
 
-test('a model turns under the pointer and rests without it', async () => {
+test('a model turns under the pointer, rests without it, and stays turned when it is saved again', async () => {
   await open('bottle.glb')
   await model().waitFor()
   let before = await model().screenshot()
@@ -125,6 +125,18 @@ test('a model turns under the pointer and rests without it', async () => {
   await page.mouse.move(650, 300, { steps: 5 })
   await page.mouse.up()
   await expect.poll(async () => before.equals(await model().screenshot())).toBe(false)
+  await expect.poll(isAtRest).toBe(true)
+  const turned = before
+  await page.locator('.preview-cell').evaluate((cell) => cell.classList.add('is-first'))
+  appendFileSync(at('bottle.glb'), ' ')
+  await page.locator('.is-first').waitFor({ state: 'detached' })
+  const countChanges = async () => {
+    const [now, then] = await Promise.all(
+      [await model().screenshot(), turned].map((picture) => sharp(picture).removeAlpha().raw().toBuffer()),
+    )
+    return now?.filter((value, at) => Math.abs(value - (then?.[at] ?? 0)) > 20).length
+  }
+  await expect.poll(countChanges).toBeLessThan(10_000)
   await close()
 })
 

@@ -9,6 +9,7 @@ import { prefersStillness } from '../../shell/kit/prefersStillness'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
+import { useStore } from '../../shell/store/createStore'
 import { type PlayedFigure, playFigure } from './playFigure'
 import { SpinePreviewControls } from './SpinePreviewControls'
 import type { CellRendererProps } from './showContent'
@@ -27,16 +28,16 @@ export function FigurePlayer(props: CellRendererProps) {
   const { isShown } = props
   const stage = useRef<HTMLDivElement>(null)
   const figure = useFigure(stage, props)
-  const [animation, setAnimation] = useState('')
+  const animation = useStore(previewStore, (state) => state.animation)
   const latest = useLatest(props)
 
   useLayoutEffect(() => {
     if (!figure) return
     const names = figure.animationNames
-    const first = FIRST_ANIMATIONS.find((name) => names.includes(name)) ?? names[0] ?? ''
+    const wanted = [previewStore.getState().animation, ...FIRST_ANIMATIONS]
+    const first = wanted.find((name) => names.includes(name)) ?? names[0] ?? ''
     figure.setAnimation(first)
-    setAnimation(first)
-    previewStore.setState({ isPlaying: first !== '' && !prefersStillness() })
+    previewStore.setState({ animation: first, isPlaying: first !== '' && !prefersStillness() })
     latest.current.onReady()
   }, [figure, latest])
 
@@ -77,8 +78,7 @@ export function FigurePlayer(props: CellRendererProps) {
           onToggle={togglePlaying}
           onChoose={(name) => {
             figure.setAnimation(name)
-            setAnimation(name)
-            previewStore.setState({ isPlaying: true })
+            previewStore.setState({ animation: name, isPlaying: true })
           }}
         />
       )}

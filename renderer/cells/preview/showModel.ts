@@ -1,5 +1,6 @@
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { previewStore } from '../../preview/previewStore'
 import { checkEffort } from '../models/checkEffort'
 import { loadModelObject } from '../models/loadModelObject'
 import {
@@ -45,9 +46,12 @@ export async function showModel(
   // A model at rest is not drawn again: without a graphics card that would slow down all windows.
   let frame = 0
   let isDrawn = false
+  let isTurned = false
   const draw = () => {
     frame = 0
     controls.update()
+    // While it moves, this has asked for the next frame.
+    if (isTurned && !frame) previewStore.setState({ camera: [...camera.position, ...controls.target] })
     isDrawn = drawScene(renderer, scene, camera)
   }
   const askForFrame = () => {
@@ -63,7 +67,9 @@ export async function showModel(
     renderer.setPixelRatio(ratio)
     renderer.setSize(width, height, false)
     frameModel(camera, width / height, radius)
-    controls.target.set(0, 0, 0)
+    const { camera: kept = [...camera.position, 0, 0, 0] } = previewStore.getState()
+    camera.position.fromArray(kept)
+    controls.target.fromArray(kept, 3)
     controls.update()
     isDrawn = drawScene(renderer, scene, camera)
   }
@@ -80,6 +86,9 @@ export async function showModel(
   }
   drawAnew = askForFrame
   controls.addEventListener('change', askForFrame)
+  controls.addEventListener('start', () => {
+    isTurned = true
+  })
   surface.addEventListener('webglcontextrestored', askForFrame)
   place.replaceChildren(surface)
   new ResizeObserver(fillPlace).observe(place)
