@@ -314,6 +314,13 @@ test('the focus stays in its bar when its button goes, and the next file is told
   await preview().getByRole('status').filter({ hasText: '02 中文.pdf' }).waitFor()
 })
 
+test('a notch of the wheel over the strip leads to the next file, and past none', async () => {
+  await show('01 fjord.jpg')
+  await page.locator('.thumb-strip-row').hover()
+  await page.mouse.wheel(0, 120)
+  await expect.poll(readName).toBe('02 中文.pdf')
+})
+
 test('a press on the rolling strip shows the file that was pressed', async () => {
   await show('01 fjord.jpg')
   await page.locator('.thumb-strip-row').evaluate(async (row) => {

@@ -1,6 +1,6 @@
 export const THUMB_WIDTH = 56
 /** From one thumbnail's left edge to the next one's. */
-const THUMB_SLOT = 62
+export const THUMB_SLOT = 62
 const GAP = THUMB_SLOT - THUMB_WIDTH
 const STRIP_PADDING = 24
 /** Thumbnails that are drawn on each side of those in view. */
