@@ -220,3 +220,13 @@ test('another version of a poster is shown, also while the page of the last one 
   await second.waitFor()
   expect(await page.getByText('无法预览 PDF').count()).toBe(0)
 })
+
+test('of a film that another program has overwritten, the first version is said to be lost', async () => {
+  const colorAt = () => ({ r: 40, g: 200, b: 40 })
+  await writeLongVideo(join(library, 'asleep.webm'), { seconds: 3, bytes: 30_000, colorAt })
+  await page.locator('.thumb-strip').getByRole('button', { name: 'asleep.webm' }).click()
+  await page.locator('.media-time', { hasText: '0:03' }).waitFor()
+  await page.getByRole('tab', { name: '版本' }).click()
+  await page.getByRole('button', { name: '预览 V1', exact: true }).click()
+  await page.locator('.preview-failure', { hasText: '这个版本未保留快照' }).waitFor()
+})

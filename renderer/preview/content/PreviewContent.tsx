@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { readAssetAddress } from '../../../contracts/assets/assetAddress'
 import { askWhenBack } from '../../canvascore/media/askLater'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
@@ -59,6 +60,9 @@ export function PreviewContent(props: PreviewContentProps) {
   const latestSources = useLatest(sources)
   const src = shown.sources.addresses[shown.attempt] ?? ''
   const sharpSrc = shown.sources.isSharpened && shown.attempt === 0 ? shown.sources.full : ''
+  const unreadMessage = readAssetAddress(src)?.historyHash
+    ? '这个版本未保留快照，源文件已变化或不可用，无法读取或恢复'
+    : '文件或文件夹已不在原来的位置'
   const Renderer = isDrawingItself(element, src) ? DrawingRenderer : CONTENT_RENDERERS[content]
 
   const fail = (isUnread = false) => {
@@ -104,7 +108,7 @@ export function PreviewContent(props: PreviewContentProps) {
       {status === 'failed' ? (
         <p className="preview-failure" role="status">
           <ImageOff size={22} aria-hidden="true" />
-          {t(isUnread ? '文件或文件夹已不在原来的位置' : failureMessage)}
+          {t(isUnread ? unreadMessage : failureMessage)}
         </p>
       ) : (
         <Renderer
