@@ -221,6 +221,18 @@ test('another version of a poster is shown, also while the page of the last one 
   expect(await page.getByText('无法预览 PDF').count()).toBe(0)
 })
 
+test('a PDF file that is exported anew while its window is minimised is shown', async () => {
+  await page.locator('.thumb-strip').getByRole('button', { name: 'magenta.pdf' }).click()
+  const sheet = page.frameLocator('iframe[title="magenta.pdf"]').locator('.pdf-sheet canvas').first()
+  await expect.poll(() => readColor(sheet, 0.5, 0.1)).toEqual([234, 2, 140])
+  await sheet.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    window.requestAnimationFrame = () => 0
+  })
+  writeFileSync(join(library, 'magenta.pdf'), makePdf({ text: '' }))
+  await expect.poll(() => readColor(sheet, 0.5, 0.1)).toEqual([255, 255, 255])
+})
+
 test('of a film that another program has overwritten, the first version is said to be lost', async () => {
   const colorAt = () => ({ r: 40, g: 200, b: 40 })
   await writeLongVideo(join(library, 'asleep.webm'), { seconds: 3, bytes: 30_000, colorAt })
