@@ -221,7 +221,7 @@ test('the saved file looks like the stage, and its history brings the first one 
   await card('fjord #1').click()
   await button('展开信息栏', main).click()
   await tab('版本', main).click()
-  await button('V2 是当前版本', main).waitFor()
+  await expect.poll(() => main.locator('.preview-sidebar').ariaSnapshot()).toContain('V2 是当前版本')
   await button('恢复 V1 并应用', main).click()
   await button('恢复并应用', main).click()
   await button('V3 是当前版本', main).waitFor()
