@@ -27,7 +27,7 @@ export interface FileIndexEntry extends DiskState {
   readonly assetContentHash: string | null
   /** 1 for a picture that could not be drawn: it is tried again only when it has changed. */
   readonly isUnreadable: 0 | 1
-  /** When its size and time were last recorded; missing for a lost file. */
+  /** When its path, size and time were last recorded; missing for a lost file. */
   readonly indexedAt?: string
 }
 

@@ -21,7 +21,7 @@ export function moveSourcePath(
 
   const name = basename(targetPath)
   const extension = extname(name).slice(1).toLowerCase()
-  const { changes } = statements.moveIndexRow.run({ projectId, sourcePath, targetPath, name, extension })
+  const { changes } = statements.moveIndexRow.run({ projectId, sourcePath, targetPath, name, extension, now })
   if (changes !== 1) throw new UserError('素材索引不存在')
   if (!source) return null
 

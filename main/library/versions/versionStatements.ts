@@ -209,9 +209,18 @@ export function prepareVersionStatements(
     setSourceMissing: database.prepare<[string]>("UPDATE asset_sources SET state = 'missing' WHERE id = ?"),
 
     moveIndexRow: database.prepare<
-      [{ projectId: string; sourcePath: string; targetPath: string; name: string; extension: string }]
+      [
+        {
+          projectId: string
+          sourcePath: string
+          targetPath: string
+          name: string
+          extension: string
+          now: string
+        },
+      ]
     >(`
-      UPDATE project_files SET relative_path = @targetPath, name = @name, extension = @extension
+      UPDATE project_files SET relative_path = @targetPath, name = @name, extension = @extension, indexed_at = @now
       WHERE project_id = @projectId AND relative_path = @sourcePath`),
     removeIndexRow: database.prepare<[string, string]>(
       'DELETE FROM project_files WHERE project_id = ? AND relative_path = ?',
