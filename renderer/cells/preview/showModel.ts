@@ -46,12 +46,11 @@ export async function showModel(
   // A model at rest is not drawn again: without a graphics card that would slow down all windows.
   let frame = 0
   let isDrawn = false
-  let isTurned = false
+  const keepView = () => previewStore.setState({ camera: [...camera.position, ...controls.target] })
   const draw = () => {
     frame = 0
     controls.update()
-    // While it moves, this has asked for the next frame.
-    if (isTurned && !frame) previewStore.setState({ camera: [...camera.position, ...controls.target] })
+    if (previewStore.getState().camera) keepView()
     isDrawn = drawScene(renderer, scene, camera)
   }
   const askForFrame = () => {
@@ -86,9 +85,7 @@ export async function showModel(
   }
   drawAnew = askForFrame
   controls.addEventListener('change', askForFrame)
-  controls.addEventListener('start', () => {
-    isTurned = true
-  })
+  controls.addEventListener('start', keepView)
   surface.addEventListener('webglcontextrestored', askForFrame)
   place.replaceChildren(surface)
   new ResizeObserver(fillPlace).observe(place)
