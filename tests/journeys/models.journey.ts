@@ -109,7 +109,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
   expect(seen.size).toBe(21 + Object.keys(damaged).length)
 })
 
-test('a model turns under the pointer, rests without it, and stays turned when it is saved again', async () => {
+test('a model turns under the pointer, rests without it, and stays turned when it is saved again, until its size changes', async () => {
   await open('bottle.glb')
   await model().waitFor()
   let before = await model().screenshot()
@@ -120,6 +120,7 @@ test('a model turns under the pointer, rests without it, and stays turned when i
     return before.equals(last)
   }
   await expect.poll(isAtRest).toBe(true)
+  const first = before
   await page.mouse.move(500, 300)
   await page.mouse.down()
   await page.mouse.move(650, 300, { steps: 5 })
@@ -130,13 +131,16 @@ test('a model turns under the pointer, rests without it, and stays turned when i
   await page.locator('.preview-cell').evaluate((cell) => cell.classList.add('is-first'))
   appendFileSync(at('bottle.glb'), ' ')
   await page.locator('.is-first').waitFor({ state: 'detached' })
-  const countChanges = async () => {
+  const countChanges = async (since: Buffer) => {
     const [now, then] = await Promise.all(
-      [await model().screenshot(), turned].map((picture) => sharp(picture).removeAlpha().raw().toBuffer()),
+      [await model().screenshot(), since].map((picture) => sharp(picture).removeAlpha().raw().toBuffer()),
     )
     return now?.filter((value, at) => Math.abs(value - (then?.[at] ?? 0)) > 20).length
   }
-  await expect.poll(countChanges).toBeLessThan(10_000)
+  await expect.poll(() => countChanges(turned)).toBeLessThan(10_000)
+  // In another size, it is shown as at first.
+  for (const name of ['展开信息栏', '收起信息栏']) await page.getByRole('button', { name }).click()
+  await expect.poll(() => countChanges(first)).toBeLessThan(10_000)
   await close()
 })
 

@@ -66,6 +66,8 @@ export async function showModel(
     renderer.setPixelRatio(ratio)
     renderer.setSize(width, height, false)
     frameModel(camera, width / height, radius)
+    // In another size, the whole model is shown again.
+    if (before) previewStore.setState({ camera: undefined })
     const { camera: kept = [...camera.position, 0, 0, 0] } = previewStore.getState()
     camera.position.fromArray(kept)
     controls.target.fromArray(kept, 3)
