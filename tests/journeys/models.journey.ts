@@ -163,6 +163,23 @@ test('a renamed model keeps its textures, and so does an earlier version of it',
   await close()
 })
 
+test('a card is drawn again when its texture goes or comes back, but not for any other file', async () => {
+  await search().fill('urn')
+  await expect.poll(readCards).toEqual([['urn.fbx', 'pattern']])
+  const loaded: string[] = []
+  page.on('request', (request) => {
+    if (request.url().includes('urn.fbx')) loaded.push(request.url())
+  })
+  writeFileSync(at('urn.txt'), 'Fired twice.')
+  await expect.poll(readCards).toContainEqual(['urn.txt', 'model'])
+  expect(loaded).toEqual([])
+  renameSync(at('wood #1.png'), at('wood #2.png'))
+  await expect.poll(readCards).toContainEqual(['urn.fbx', 'model'])
+  renameSync(at('wood #2.png'), at('wood #1.png'))
+  await expect.poll(readCards).toContainEqual(['urn.fbx', 'pattern'])
+  await search().fill('')
+})
+
 test('a repainted texture shows on the open model and on its card', async () => {
   await search().fill('urn.fbx')
   await expect.poll(readCards).toEqual([['urn.fbx', 'pattern']])
