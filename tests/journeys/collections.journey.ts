@@ -89,6 +89,21 @@ test('an open folder says that its files are hidden, or where a search has looke
   await button(/^返回.*顶层$/).click()
 })
 
+test('a space never passes for empty while a search without a match is cleared', async () => {
+  await page.getByPlaceholder('搜索素材...').fill('no such file')
+  await page.getByText('没有匹配的文件').waitFor()
+  await page.evaluate(() => {
+    const titles = new Set<unknown>()
+    Object.assign(globalThis, { titles })
+    const read = () => titles.add(document.querySelector('.file-collection-empty h2')?.textContent)
+    new MutationObserver(read).observe(document.body, { subtree: true, childList: true })
+  })
+  await button('清除筛选').click()
+  await cards().first().waitFor()
+  const titles = await page.evaluate(() => [...(globalThis as unknown as { titles: Set<unknown> }).titles])
+  expect(titles).not.toContain('这里还没有文件')
+})
+
 test('files that are saved anew stay chosen and in sight while they are read again', async () => {
   await button('收起人像').click()
   await button('框选和批量选择').click()
