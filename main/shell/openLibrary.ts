@@ -17,7 +17,6 @@ import { ProjectVersionRepository } from '../library/spaceversions/ProjectVersio
 import { ProjectVersionService } from '../library/spaceversions/ProjectVersionService'
 import { AssetVersionRepository } from '../library/versions/AssetVersionRepository'
 import { ProjectDirectoryWatchService } from '../library/watching/ProjectDirectoryWatchService'
-import { mainT } from './application/applicationLanguage'
 
 export interface LibraryOptions {
   readonly userDataPath: string
@@ -70,7 +69,6 @@ export function openLibrary(shell: DesktopShell, options: LibraryOptions) {
     thumbnailCacheRoot,
     contentStoreBaseRoot,
     logger,
-    endCopyName: (extension) => mainT('{0} (裁剪){1}', '', extension),
   })
   const projectDirectoryWatchService = new ProjectDirectoryWatchService(
     {
