@@ -13,6 +13,6 @@ export interface DrawnCard {
   readonly picture: ImageBitmap
   readonly hasWords: boolean
   readonly shape?: DocumentShape
-  /** The companions that the file asked for, by address, with their states. */
-  readonly companions: ReadonlyMap<string, string>
+  /** The companions that the file asked for, by address, with their states. Missing if some came too late. */
+  readonly companions?: ReadonlyMap<string, string>
 }

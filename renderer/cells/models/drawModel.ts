@@ -7,7 +7,12 @@ import {
   type Scene,
   type WebGLRenderer,
 } from 'three'
-import { GROUND, NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../../canvascore/previews/previewCard'
+import {
+  GROUND,
+  NODE_PREVIEW_HEIGHT,
+  NODE_PREVIEW_WIDTH,
+  noteUnfinished,
+} from '../../canvascore/previews/previewCard'
 import type { PreviewSource } from '../reading/PreviewSource'
 import { checkEffort } from './checkEffort'
 import { disposeModelObject, loadModelObject } from './loadModelObject'
@@ -33,7 +38,7 @@ let renderer: WebGLRenderer | undefined
 
 /** Draws a still of a 3D model. */
 export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
-  const { object } = await loadModelObject(source, MOST_PIXELS)
+  const { object, isPainted } = await loadModelObject(source, MOST_PIXELS)
   try {
     enlargePoints(object)
     const scene = createModelScene(GROUND)
@@ -41,7 +46,9 @@ export async function drawModel(source: PreviewSource): Promise<ImageBitmap> {
     const radius = placeModel(scene, object)
     checkEffort(object, radius)
     frameModel(camera, NODE_PREVIEW_WIDTH / NODE_PREVIEW_HEIGHT, radius)
-    return await drawStill(scene, camera)
+    const still = await drawStill(scene, camera)
+    if (!isPainted) noteUnfinished(still)
+    return still
   } finally {
     disposeModelObject(object)
   }
