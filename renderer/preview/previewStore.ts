@@ -30,8 +30,6 @@ export interface ContentState {
   readonly isMirrored: boolean
   /** Where a 3D model is seen from, and which point is seen, once somebody has turned it. */
   readonly camera: readonly number[] | undefined
-  /** What a figure does; empty until that is known. */
-  readonly animation: string
   /** What was selected in a document's cell when the cell last lost the focus; `null` while that is being read. */
   readonly chosenText: string | null
   readonly isPlaying: boolean
@@ -65,7 +63,6 @@ export const FIRST_CONTENT_STATE: ContentState = {
   rotation: 0,
   isMirrored: false,
   camera: undefined,
-  animation: '',
   chosenText: '',
   isPlaying: false,
   isMuted: false,

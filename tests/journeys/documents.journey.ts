@@ -239,6 +239,7 @@ test('of a film that another program has overwritten, the first version is said 
   await page.locator('.thumb-strip').getByRole('button', { name: 'asleep.webm' }).click()
   await page.locator('.media-time', { hasText: '0:03' }).waitFor()
   await page.getByRole('tab', { name: '版本' }).click()
+  await page.getByText('正在预览 V2').waitFor()
   await page.getByRole('button', { name: '预览 V1', exact: true }).click()
   await page.locator('.preview-failure', { hasText: '这个版本未保留快照' }).waitFor()
 })

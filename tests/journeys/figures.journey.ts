@@ -171,10 +171,9 @@ test('what cannot be shown says so', async () => {
   await close()
 })
 
-test('a figure that is exported anew while it is shown gets its new pictures, and goes on with what it did', async () => {
+test('a figure that is exported anew while it is shown gets its new pictures', async () => {
   await open('spine-walker')
-  const jump = control('播放 Spine 动作 jump')
-  await jump.click()
+  await control('暂停动作').waitFor()
   const path = join(library, 'spine-walker.png')
   const picture = readFileSync(path)
   writeFileSync(path, picture.subarray(0, 3000))
@@ -182,7 +181,6 @@ test('a figure that is exported anew while it is shown gets its new pictures, an
   await page.getByText('当前 Spine 资源无法在内置预览中加载').waitFor()
   writeFileSync(path, picture)
   await expect.poll(async () => (await measure(stage())).height).toBeGreaterThan(0.3)
-  expect(await jump.getAttribute('aria-pressed')).toBe('true')
   const withoutRed = sharp(picture).recomb([
     [0, 0, 0],
     [0, 1, 0],

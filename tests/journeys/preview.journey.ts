@@ -317,6 +317,8 @@ test('the focus stays in its bar when its button goes, and the next file is told
 test('a notch of the wheel over the strip leads to the next file, and past none', async () => {
   await show('01 fjord.jpg')
   await page.locator('.thumb-strip-row').hover()
+  // The press that has shown the file also stops the strip for a moment.
+  await page.waitForTimeout(400)
   await page.mouse.wheel(0, 120)
   await expect.poll(readName).toBe('02 中文.pdf')
 })

@@ -9,7 +9,6 @@ import { prefersStillness } from '../../shell/kit/prefersStillness'
 import { useLatest } from '../../shell/kit/useLatest'
 import { useAppLanguage } from '../../shell/language/appLanguage'
 import { t } from '../../shell/language/t'
-import { useStore } from '../../shell/store/createStore'
 import { type PlayedFigure, playFigure } from './playFigure'
 import { SpinePreviewControls } from './SpinePreviewControls'
 import type { CellRendererProps } from './showContent'
@@ -28,16 +27,16 @@ export function FigurePlayer(props: CellRendererProps) {
   const { isShown } = props
   const stage = useRef<HTMLDivElement>(null)
   const figure = useFigure(stage, props)
-  const animation = useStore(previewStore, (state) => state.animation)
+  const [animation, setAnimation] = useState('')
   const latest = useLatest(props)
 
   useLayoutEffect(() => {
     if (!figure) return
     const names = figure.animationNames
-    const wanted = [previewStore.getState().animation, ...FIRST_ANIMATIONS]
-    const first = wanted.find((name) => names.includes(name)) ?? names[0] ?? ''
+    const first = FIRST_ANIMATIONS.find((name) => names.includes(name)) ?? names[0] ?? ''
     figure.setAnimation(first)
-    previewStore.setState({ animation: first, isPlaying: first !== '' && !prefersStillness() })
+    setAnimation(first)
+    previewStore.setState({ isPlaying: first !== '' && !prefersStillness() })
     latest.current.onReady()
   }, [figure, latest])
 
@@ -78,7 +77,8 @@ export function FigurePlayer(props: CellRendererProps) {
           onToggle={togglePlaying}
           onChoose={(name) => {
             figure.setAnimation(name)
-            previewStore.setState({ animation: name, isPlaying: true })
+            setAnimation(name)
+            previewStore.setState({ isPlaying: true })
           }}
         />
       )}
