@@ -45,6 +45,8 @@ export function followScans(): () => void {
       case 'running':
         if (event.totalSupportedFileCount > 0) setFileCount(projectId, event.totalSupportedFileCount)
         if (!isOpenSpace(projectId)) break
+        // The folder is back, and in a large space the scan may go on for long.
+        if (event.totalSupportedFileCount > 0) appStore.setState({ isDirectoryMissing: false })
         if (event.firstFiles) void showFirstFiles(event)
         else refreshInBatches(event)
         break
