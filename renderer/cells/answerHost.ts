@@ -25,7 +25,7 @@ export function answerHost(findProgram: (name: string) => Promise<CellProgram | 
       if (!program) throw new Error(`No program is called ${name}.`)
       tell({ kind: 'answer', number, answer: await program(input, host) })
     } catch (error) {
-      tell({ kind: 'failure', number, text: String(error) })
+      tell({ kind: 'failure', number, text: String(error), cause: (error as Partial<Error> | null)?.cause })
     }
   }
   const hearPreferences = (text: string) => {

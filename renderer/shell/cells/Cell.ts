@@ -291,7 +291,7 @@ export class Cell {
     // An earlier order may still fail, because its file is no longer served.
     if (output.number !== this.lastOrder) return
     if (output.kind === 'answer') this.settle?.resolve(output.answer)
-    else this.settle?.reject(new Error(output.text))
+    else this.settle?.reject(new Error(output.text, { cause: output.cause }))
   }
 
   private tellPreferences(): void {
