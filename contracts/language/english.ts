@@ -462,6 +462,8 @@ export const english = {
   同时永久删除历史版本和缩略图: 'Also delete all earlier versions and thumbnails for good',
   '正在打开网格测试页…': 'Opening grid test page…',
   '已另存为 {0}': 'Saved as {0}',
+  '{0} 所用的这些文件也会被替换：{1}': 'This also replaces the files that {0} uses: {1}',
+  替换: 'Replace',
   '已另存为 {0} 个文件，跳过 {1} 个': 'Saved {0} files; skipped {1}',
   '绑定目录暂时无法读取，文件列表可继续浏览；目录恢复后可重新同步。':
     "The space folder is unavailable right now. You can keep browsing, then sync again once it's back.",
