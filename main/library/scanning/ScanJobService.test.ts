@@ -69,6 +69,13 @@ const describeTask = (): ScanTask => ({
   writtenOn: new Map(),
 })
 
+function jpegComment(length: number): Buffer {
+  const comment = Buffer.alloc(length + 2, 'x')
+  comment.writeUInt16BE(0xfffe)
+  comment.writeUInt16BE(length, 2)
+  return comment
+}
+
 const openStates = () => {
   const { projects, assets, spaceVersions, imports } = library
   return new ProjectVersionService(projects, assets, spaceVersions, imports)
@@ -807,6 +814,23 @@ test('what there is of a film when its program pauses is a version only for some
   expect(count()).toEqual([6, 5, 5])
   expect(await openStates().restore(project.id, state.id)).toMatchObject({ unrestoredPaths: [] })
   expect(readFileSync(inSpace('film.mp4'))).toEqual(kept)
+})
+
+test('a photo has no version of what there was of it while its program compressed the picture', async () => {
+  const photo = await sharp({ create: { width: 90, height: 60, channels: 3, background: 'teal' } })
+    .jpeg()
+    .toBuffer()
+  const withProfile = Buffer.concat([photo.subarray(0, 2), jpegComment(9000), photo.subarray(2)])
+  const finished = Buffer.concat([photo.subarray(0, 2), jpegComment(100), withProfile.subarray(2)])
+  write('saved again.jpg', photo)
+  await scan()
+  for (const content of [withProfile.subarray(0, 8192), finished]) {
+    for (const name of ['saved again.jpg', 'new.jpg']) write(name, content)
+    await scan()
+  }
+  const countVersions = (name: string) => library.assetAt(project, name).versions.length
+  expect(['saved again.jpg', 'new.jpg'].map(countVersions)).toEqual([2, 1])
+  expect(await isStored('saved again.jpg')).toBe(true)
 })
 
 test('a film that never rested long enough to be read is still the one that began', async () => {
