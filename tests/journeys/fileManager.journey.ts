@@ -84,7 +84,9 @@ test('all that a search finds is chosen at once, and let go when the search ends
   await expect.poll(countSelected).toBe(3)
   await button('清除搜索').click()
   await expect.poll(countSelected).toBe(0)
-  await button('框选和批量选择').waitFor()
+  await button('框选和批量选择').press('Enter')
+  await button('全选').press('Escape')
+  await expect.poll(readFocusedFile).toBe('框选和批量选择')
 })
 
 test('the Tab key passes files and tree in one step each, and comes back to the last file', async () => {

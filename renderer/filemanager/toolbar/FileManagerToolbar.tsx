@@ -1,4 +1,4 @@
-import { type ComponentPropsWithoutRef, useMemo, useRef } from 'react'
+import { type ComponentPropsWithoutRef, useLayoutEffect, useMemo, useRef } from 'react'
 import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { requestDelete } from '../../preview/trash/deleteFiles'
 import type { IconComponent } from '../../shell/kit/createIcon'
@@ -12,6 +12,7 @@ import { useStore } from '../../shell/store/createStore'
 import { saveSelectedAssets } from '../actions/saveSelectedAssets'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import { fileManagerStore } from '../fileManagerStore'
+import { isPageFocused } from '../selection/keyboardFocus'
 import { findSelectedEntries, toggleSelectAll, toggleSelectionMode } from '../selection/selection'
 import { updatePreference } from '../viewMemory'
 import './FileManagerToolbar.css'
@@ -94,9 +95,18 @@ function BatchActions({ host, currentEntries }: SelectionControlsProps) {
   )
   const count = selected.length
   const areAllSelected = count > 0 && count === currentEntries.length
+  const group = useRef<HTMLDivElement>(null)
+  // Before these buttons go, the one that opened them takes the focus.
+  useLayoutEffect(() => {
+    const actions = group.current
+    return () => {
+      if (isPageFocused() || !actions?.contains(document.activeElement)) return
+      actions.parentElement?.querySelector('button')?.focus()
+    }
+  }, [])
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame and a legend.
-    <div role="group" aria-label={t('批量选择操作')} className="file-manager-toolbar-batch">
+    <div ref={group} role="group" aria-label={t('批量选择操作')} className="file-manager-toolbar-batch">
       <hr />
       <span>
         {t('已选')} <b className="even-figures">{count}</b>
