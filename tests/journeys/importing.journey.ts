@@ -193,7 +193,10 @@ test('each empty file is told and holds up no other, whatever they are called', 
   await page.getByRole('alert').filter({ hasText: 'empty.jpg' }).filter({ hasText: 'void.jpg' }).waitFor()
   for (const name of ['blanks', '海 🌊 100%.jpg']) await card(name).locator('img').waitFor()
   expect(readdirSync(join(library, 'Odd'))).toHaveLength(2)
-  await button('关闭提示').click()
+  const search = page.getByPlaceholder('搜索素材...')
+  await search.focus()
+  await button('关闭提示').press('Enter')
+  expect(await search.evaluate((field) => field === document.activeElement)).toBe(true)
 })
 
 test('reasons for which files are refused follow the language', async () => {

@@ -1,5 +1,6 @@
 import { GlassSurface } from '../../shell/kit/GlassSurface'
 import { FolderOpen, Upload } from '../../shell/kit/icons'
+import { useFocusBack } from '../../shell/kit/useDialogFocus'
 import { t } from '../../shell/language/t'
 import type { FileManagerViewProps } from '../FileManagerViewProps'
 import './ProgressStrip.css'
@@ -13,6 +14,7 @@ export interface ProgressStripProps {
 /** What the space is busy with, and how far it has come. */
 export function ProgressStrip({ progress, host }: ProgressStripProps) {
   const { importState, onCancelImport } = host
+  const cancelling = useFocusBack(onCancelImport)
   const { label, done, total, count = total > 0 ? `${done} / ${total}` : t('准备中') } = progress
   const Icon = progress.icon ?? (importState ? Upload : FolderOpen)
   const percent = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : undefined
@@ -31,7 +33,7 @@ export function ProgressStrip({ progress, host }: ProgressStripProps) {
             className="progress-strip-cancel"
             aria-label={t('取消导入')}
             disabled={importState.isCancelling}
-            onClick={onCancelImport}
+            {...cancelling}
           >
             {importState.isCancelling ? t('取消中') : t('取消')}
           </button>
