@@ -151,7 +151,7 @@ function OpenSpace(host: FileManagerViewProps) {
         <SpaceSidebar host={host} {...sortedFiles} currentEntries={currentEntries} />
         {progress && <ProgressStrip progress={progress} host={host} />}
         <FileCount count={currentEntries.length} isFinding={progress !== null} />
-        <BackToTop />
+        <BackToTop firstId={shownEntries[0]?.item.id} />
         <Scrollbar />
         <Marquee />
         <FileContextMenu host={host} currentEntries={shownEntries} />

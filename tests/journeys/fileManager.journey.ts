@@ -134,6 +134,9 @@ test('keys that move through the whole view take the focus along to a file in it
     expect(await readFocusedFile()).toMatch(/^预览 /)
     await expect.poll(isInView).toBe(true)
   }
+  await button('回到顶部').press('Enter')
+  const first = page.locator('.file-card').first()
+  await expect.poll(() => first.evaluate((card) => card === document.activeElement)).toBe(true)
 })
 
 test('keys choose all files, and lead to the search though the sidebar is closed', async () => {
