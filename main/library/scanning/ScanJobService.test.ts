@@ -870,6 +870,21 @@ test('a film whose frames take minutes each is one version, and so is one that i
   expect(names.map((name) => library.assetAt(project, name).versions.length)).toEqual([1, 1])
 })
 
+test('a film whose index is moved to its start at the end is one version for each export', async () => {
+  for (const exports of [1, 2]) {
+    const data = randomBytes(300_000)
+    const rendered = Buffer.concat([Buffer.from('....ftyp\0\0\0\x08free\0\0\0\0mdat'), data])
+    const index = Buffer.concat([Buffer.from('\0\x01\0\0moov'), randomBytes(0x10000 - 8)])
+    const finished = Buffer.concat([rendered.subarray(0, 8), index, rendered.subarray(8)])
+    finished.writeUInt32BE(data.length + 8, 8 + index.length + 8)
+    for (const content of [rendered.subarray(0, 100_000), rendered, finished]) {
+      write('film.mp4', content)
+      await scan()
+    }
+    expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(exports)
+  }
+})
+
 test('a film that another scan has recorded meanwhile waits for no further one', async () => {
   const film = randomBytes(2000)
   write('film.mp4', film.subarray(0, 1000))
