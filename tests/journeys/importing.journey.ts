@@ -63,6 +63,8 @@ const holdNextListing = () =>
 const goOnListing = () => page.evaluate(() => void dispatchEvent(new Event('go-on-listing')))
 
 test('a dropped folder is in the space, with what it holds and without what is hidden or unknown', async () => {
+  // As on the way to a file manager by Alt+Tab: the first file must not look chosen.
+  await page.keyboard.press('Alt')
   await dropFiles(page, [delivery], { isLetGo: false })
   await page.getByText('松开以导入文件').waitFor()
   await holdNextListing()
@@ -72,6 +74,7 @@ test('a dropped folder is in the space, with what it holds and without what is h
   await page.getByText('已导入 2 个文件，跳过 1 个').waitFor()
   await page.getByText('松开以导入文件').waitFor({ state: 'detached' })
   for (const name of ['100% fjord.jpg', 'lamp.jpg']) await card(name).locator('img').waitFor()
+  expect(await page.locator('.file-card-focused').count()).toBe(0)
   expect(existsSync(join(library, 'Delivery', 'set #1', '100% fjord.jpg'))).toBe(true)
 })
 
