@@ -831,6 +831,13 @@ test('a photo has no version of what there was of it while its program compresse
   const countVersions = (name: string) => library.assetAt(project, name).versions.length
   expect(['saved again.jpg', 'new.jpg'].map(countVersions)).toEqual([2, 1])
   expect(await isStored('saved again.jpg')).toBe(true)
+
+  // Bitmaps that are called JPEG can't be drawn either, but are complete.
+  for (const content of [photo, 'a bitmap', finished]) {
+    write('renamed.jpg', content)
+    await scan()
+  }
+  expect(countVersions('renamed.jpg')).toBe(3)
 })
 
 test('a film that never rested long enough to be read is still the one that began', async () => {
