@@ -655,6 +655,10 @@ describe('saving copies', () => {
     expect(await save('stick/jug/kitchen/jug.gltf')).toEqual({ saved: false })
     expect(read('stick/jug/kitchen/jug.gltf')).toBe('yesterday')
     expect(read('stick/jug/maps/clay.png')).toBe('clay')
+    // A copy in the space uses the same files, so there is nothing to ask, even if people reach it through a link.
+    requests.write('shots/kitchen/draft.gltf', 'yesterday')
+    symlinkSync(join(requests.folder, 'shots'), join(requests.folder, 'desk'))
+    expect(await save('desk/kitchen/draft.gltf')).toEqual({ saved: true, fileName: 'draft.gltf' })
     requests.system.agrees = true
     expect(await save('stick/jug/kitchen/jug.gltf')).toEqual({ saved: true, fileName: 'jug.gltf' })
     expect(JSON.parse(read('stick/jug/kitchen/jug.gltf'))).toEqual(gltf)

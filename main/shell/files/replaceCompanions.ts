@@ -1,6 +1,6 @@
+import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, posix } from 'node:path'
 import type { DesktopShell } from '../../desktop/DesktopShell'
-import { pathExists } from '../../library/contents/installTemporaryFile'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import { mainT } from '../application/applicationLanguage'
 import { copyContent } from './copyContent'
@@ -29,9 +29,10 @@ export async function placeBeside(
   const copies: CompanionCopy[] = []
   for (const companion of companions) {
     const path = join(folder, posix.relative(posix.dirname(relativePath), companion.relativePath))
+    const replacedFile = await realpath(path).catch(() => null)
     // The earlier copy may lie in the space and share its companions.
-    if (path !== companion.source) {
-      copies.push({ source: companion.source, path, isReplacing: await pathExists(path) })
+    if (replacedFile !== companion.source) {
+      copies.push({ source: companion.source, path, isReplacing: replacedFile !== null })
     }
   }
   const isTidy = copies.every(({ path }) => isInsideDirectory(folder, path))
