@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { basename, dirname, join, posix } from 'node:path'
+import { basename, dirname, join, posix, relative } from 'node:path'
 import type { DesktopShell } from '../../desktop/DesktopShell'
 import { isInsideDirectory } from '../../library/contents/resolveProjectAssetPath'
 import { mainT } from '../application/applicationLanguage'
@@ -42,15 +42,16 @@ export async function placeBeside(
 /** The dialog has only asked whether to replace the model or figure itself. */
 export async function mayReplace(
   shell: DesktopShell,
-  fileName: string,
+  chosenPath: string,
   copies: readonly CompanionCopy[],
 ): Promise<boolean> {
-  const names = copies.filter(({ isReplacing }) => isReplacing).map(({ path }) => basename(path))
+  const replaced = copies.filter(({ isReplacing }) => isReplacing)
+  const names = replaced.map(({ path }) => relative(dirname(chosenPath), path))
   if (names.length === 0) return true
   const list = names.slice(0, MOST_NAMES).join(', ') + (names.length > MOST_NAMES ? ' …' : '')
   return shell.dialogs.confirm({
     title: mainT('另存为'),
-    message: mainT('{0} 所用的这些文件也会被替换：{1}', fileName, list),
+    message: mainT('{0} 所用的这些文件也会被替换：{1}', basename(chosenPath), list),
     agree: mainT('替换'),
     decline: mainT('取消'),
   })

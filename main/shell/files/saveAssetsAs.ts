@@ -68,7 +68,7 @@ export async function saveAssetAs(
         fileName: await saveInOwnFolder(dependencies.userDataPath, chosenPath, file, companions),
       }
     }
-    if (!(await mayReplace(dependencies.shell, name, besides))) return { saved: false }
+    if (!(await mayReplace(dependencies.shell, chosenPath, besides))) return { saved: false }
     copies = besides
   }
   for (const { path } of [{ path: chosenPath }, ...copies]) await keepReplaced(dependencies, path)
