@@ -956,13 +956,21 @@ test('a film whose room was taken first is one version while it is filled, here 
   expect(await fill(film, 200_000, 210_000)).toEqual([4, true])
 })
 
-test('a remark in a paper is another version, whatever the paper holds', async () => {
-  write('paper.pdf', Buffer.concat([randomBytes(1000), Buffer.alloc(10_000), randomBytes(1000)]))
-  await scan()
-  for (const count of [2, 3]) {
-    appendFileSync(inSpace('paper.pdf'), 'remark')
+test('a paper is one version however slowly its pages are written, and each remark in it is another', async () => {
+  const pages = Buffer.concat([
+    randomBytes(1000),
+    Buffer.alloc(10_000),
+    randomBytes(2000),
+    Buffer.from('%%EOF\n'),
+  ])
+  for (const length of [300, 900, 12_000, pages.length]) {
+    write('paper.pdf', pages.subarray(0, length))
     await scan()
+  }
+  for (const count of [1, 2, 3]) {
     expect(library.assetAt(project, 'paper.pdf').versions).toHaveLength(count)
+    appendFileSync(inSpace('paper.pdf'), 'remark %%EOF\n')
+    await scan()
   }
 })
 
