@@ -78,11 +78,15 @@ export async function findCompanions(
   if (fileKindOf(sourceRelativePath) === '3d' && namesCompanions(sourceRelativePath)) {
     await follow(sourceRelativePath, await readNamedFiles(content))
   } else if (extension === '.svg') {
-    const links = String(toUtf8(await readWholeFile(content))).matchAll(DRAWING_LINK)
-    await follow(
-      sourceRelativePath,
-      Array.from(links, ([, , , name = '']) => name.replaceAll('&amp;', '&')),
+    // One in an unknown encoding is saved alone.
+    const text = await readWholeFile(content)
+      .then(toUtf8)
+      .then(String)
+      .catch(() => '')
+    const links = Array.from(text.matchAll(DRAWING_LINK), ([, , , name = '']) =>
+      name.replaceAll('&amp;', '&'),
     )
+    await follow(sourceRelativePath, links)
   } else if (fileKindOf(sourceRelativePath) === 'game-asset' || extension === '.json') {
     await follow(sourceRelativePath, getAtlasNames(sourceRelativePath))
     if (/_ske\.json$/i.test(sourceRelativePath)) {
