@@ -141,6 +141,8 @@ function createObservedVersion(
     statements.continueVersion.run({ versionId, contentHash, sourceRelativePath, now })
     return
   }
+  // A film was rendered again without a change, or copied back.
+  if (halfWritten) statements.removeVersion.run(halfWritten.versionId)
   if (known?.state === 'pending') {
     statements.setInReview.run({ assetId, versionId: known.id, now })
     return

@@ -271,6 +271,7 @@ export function prepareVersionStatements(
       UPDATE asset_versions SET blob_hash = @contentHash, source_relative_path = @sourceRelativePath,
         detected_at = @now
       WHERE id = @versionId`),
+    removeVersion: database.prepare<[string]>('DELETE FROM asset_versions WHERE id = ?'),
     reopenVersion: database.prepare<[{ id: string; sourceRelativePath: string; now: string }]>(`
       UPDATE asset_versions SET state = 'pending', source_relative_path = @sourceRelativePath,
         detected_at = @now, confirmed_at = NULL
