@@ -801,8 +801,6 @@ test('what there is of a film when its program pauses is a version only for some
   for (const _pause of [1, 2, 3]) await record(1)
   expect(count()).toEqual([1, 0, 0])
   for (const length of [2, 6, 10]) await record(1, length)
-  expect(count()).toEqual([1, 0, 0])
-  for (const length of [2, 6, 10]) await record(3, length)
   await expect.poll(count).toEqual([2, 1, 1])
   expect(readVersions()[1]?.contentHash).toBe(fileAt('film.mp4')?.contentHash)
 

@@ -72,7 +72,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
     const { unreadFiles, emptyParts } = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
     tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
-    const writtenOn = await followWriting(task, wantedFiles, knownFiles, unreadFiles, emptyParts)
+    const writtenOn = followWriting(task.writtenOn, wantedFiles, knownFiles, unreadFiles, emptyParts)
     emit({ type: 'complete', hasStraySources, writtenOn })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
