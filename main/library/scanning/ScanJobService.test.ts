@@ -1002,6 +1002,10 @@ test('a sound whose first samples are mended is another version, though it has g
   expect(await record(randomBytes(1000))).toBe(1)
   expect(await record(take)).toBe(2)
   expect(await record(Buffer.concat([take.fill(0, 500, 600), take]))).toBe(3)
+  // The end is cut off, and the cut undone.
+  const longer = Buffer.concat([take, take])
+  expect(await record(take)).toBe(4)
+  expect(await record(longer)).toBe(4)
 })
 
 test('a film that is copied with its old time is finished then', async () => {

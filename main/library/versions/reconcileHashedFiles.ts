@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path/posix'
+import { fileKindOf } from '../../../contracts/assets/fileExtensions'
 import { isUnchanged } from '../files/ScannedFile'
 import { addReviewItem, addVersion, recordContent, rejectPendingVersion } from './addVersion'
 import { normalizedPath } from './normalizedPath'
@@ -141,8 +142,11 @@ function createObservedVersion(
     statements.continueVersion.run({ versionId, contentHash, sourceRelativePath, now })
     return
   }
-  // A film was rendered again without a change, or copied back.
-  if (halfWritten) statements.removeVersion.run(halfWritten.versionId)
+  // A film was rendered again without a change, or a picture copied back. The start of a sound or text may have been
+  // finished, too: somebody cut off the end, and then undid that.
+  if (halfWritten && ['video', 'image'].includes(fileKindOf(sourceRelativePath))) {
+    statements.removeVersion.run(halfWritten.versionId)
+  }
   if (known?.state === 'pending') {
     statements.setInReview.run({ assetId, versionId: known.id, now })
     return
