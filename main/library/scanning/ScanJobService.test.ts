@@ -987,7 +987,8 @@ test('a paper is one version however slowly its pages are written, and each rema
   }
   for (const count of [1, 2, 3]) {
     expect(library.assetAt(project, 'paper.pdf').versions).toHaveLength(count)
-    appendFileSync(inSpace('paper.pdf'), 'remark %%EOF\n')
+    // Some programs pad their files.
+    appendFileSync(inSpace('paper.pdf'), `remark %%EOF\n${' '.repeat(3000)}`)
     await scan()
   }
 })
