@@ -26,7 +26,7 @@ export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: M
           // biome-ignore lint/suspicious/noArrayIndexKey: a text's portions never change their places.
           key={place}
           isFirst={place === 0}
-          text={parts.map(({ block, isCut }) => readMarkdownText(block) + (isCut ? '' : '\n')).join('')}
+          text={parts.map(readPart).join('')}
           // biome-ignore lint/suspicious/noArrayIndexKey: a text's parts never change their places.
           build={() => parts.map((part, index) => <Part key={index} {...part} />)}
         />
@@ -35,6 +35,13 @@ export const MarkdownDocument = memo(function MarkdownDocument({ text, note }: M
     </article>
   )
 })
+
+/** The text that the browser copies of a part once it is built: only paragraphs are followed by a blank line. */
+function readPart({ block, before, isCut }: MarkdownPart): string {
+  // The last piece of a long paragraph already ends with a line break.
+  const end = block.kind === 'paragraph' && before === 0 ? '\n\n' : '\n'
+  return readMarkdownText(block) + (isCut ? '' : end)
+}
 
 function Part({ block, before, isCut }: MarkdownPart) {
   const className = joinClasses(before > 0 && 'is-continued', isCut && 'is-cut') || undefined
