@@ -58,8 +58,9 @@ window.fetch = async (request, options) => {
   // A companion that can't be loaded keeps this state, which no file has, so the card is drawn again.
   if (isCompanion) asked.set(address, '')
   const answer = await load(request, options)
-  // The file itself only counts while it is missing, for example with its drive.
-  if (isCompanion || answer.status === 204) asked.set(address, readFileState(answer))
+  if (isCompanion) asked.set(address, readFileState(answer))
+  // The file itself is missing, for example with its drive. This is no address, so the card is drawn again each time.
+  else if (answer.status === 204) asked.set('missing', 'missing')
   return answer
 }
 
