@@ -728,6 +728,23 @@ test('files whose names others have taken keep their versions, and one that repl
   expect(await isStored('draft.txt')).toBe(true)
 })
 
+test('a sound keeps its versions while Audacity exports another over it, and a renamed one takes them along', async () => {
+  for (const name of ['song.mp3', 'talk.mp3']) write(name)
+  await scan()
+  const [song, talk] = ['song.mp3', 'talk.mp3'].map((name) => library.assetAt(project, name).id)
+  renameSync(inSpace('song.mp3'), inSpace('song0.mp3'))
+  write('song.mp3', 'new song')
+  renameSync(inSpace('talk.mp3'), inSpace('talk0.mp3'))
+  await scan()
+  rmSync(inSpace('song0.mp3'))
+  await scan()
+  expect(library.assetAt(project, 'song.mp3')).toMatchObject({
+    id: song,
+    versions: [{}, { state: 'pending' }],
+  })
+  expect(library.assetAt(project, 'talk0.mp3').id).toBe(talk)
+})
+
 test('a file keeps its versions when it is renamed just after it was written here, or after it was gone for a while', async () => {
   write('a.txt', 'first')
   await scan()
