@@ -154,9 +154,9 @@ export function cropImagePlacement(crop: CropRect, box: CropRect, canvas: Pictur
 }
 
 /** Crops may lie between pixels; saving rounds them. */
-export function isSameCrop(one: CropRect, other: CropRect): boolean {
+export function isSameCrop(one: CropRect, other: CropRect, tolerance = 0.5): boolean {
   return (['left', 'top', 'width', 'height'] as const).every(
-    (side) => Math.abs(one[side] - other[side]) < 0.5,
+    (side) => Math.abs(one[side] - other[side]) < tolerance,
   )
 }
 

@@ -38,7 +38,8 @@ export function resizeCrop(start: CropRect, handle: CropHandle, dx: number, dy: 
     : resizeFree(start, handle, x, y, canvas, minimum)
   const last = state.history[state.historyIndex]
   // An edge that can't move, as at the picture's end, must not make what is zoomed in the new 100 %.
-  const isBack = last && isSameCrop(crop, last.crop)
+  // With a kept ratio, a key moves a corner by less than a pixel.
+  const isBack = last && isSameCrop(crop, last.crop, 0.01)
   changeEdit(isBack ? last : { crop, wholeSize: { width: crop.width, height: crop.height } })
 }
 
