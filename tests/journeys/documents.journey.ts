@@ -221,6 +221,23 @@ test('another version of a poster is shown, also while the page of the last one 
   expect(await page.getByText('无法预览 PDF').count()).toBe(0)
 })
 
+test('a line of a PDF file is selected alone, from the blank paper before it to that after it', async () => {
+  await page.locator('.thumb-strip').getByRole('button', { name: '中文.pdf' }).click()
+  const line = page.frameLocator('iframe[title="中文.pdf"]').locator('.pdf-text').getByText('天地')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await line.boundingBox()) ?? {}
+  for (const [start, end] of [
+    [x - 20, x + width + 40],
+    [x + width + 40, x - 20],
+  ] as const) {
+    await page.mouse.move(start, y + height / 2)
+    await page.mouse.down()
+    await page.mouse.move(end, y + height / 2, { steps: 10 })
+    await page.mouse.up()
+    await expect.poll(() => line.evaluate(() => String(getSelection()))).toBe('天地')
+    await line.evaluate(() => getSelection()?.empty())
+  }
+})
+
 test('a PDF file that is exported anew while its window is minimised is shown', async () => {
   await page.locator('.thumb-strip').getByRole('button', { name: 'magenta.pdf' }).click()
   const sheet = page.frameLocator('iframe[title="magenta.pdf"]').locator('.pdf-sheet canvas').first()

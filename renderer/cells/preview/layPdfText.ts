@@ -32,7 +32,48 @@ export async function layPdfText(
   })
   signal.addEventListener('abort', () => layer.cancel())
   await layer.render()
+  layBlankPaper(container)
   return place
+}
+
+/**
+ * Where the pointer selects text but meets no word, the browser would select up to an end of the page. So an element
+ * covers the blank paper, and takes its place beside the nearest word.
+ */
+function layBlankPaper(text: HTMLElement): void {
+  const paper = document.createElement('i')
+  paper.className = 'pdf-blank'
+  text.append(paper)
+  /** Where a selection began on the paper, until it is bound to that word: otherwise, it would move along. */
+  let start: readonly [word: Element, end: number] | undefined
+  const settle = ({ clientX: x, clientY: y }: PointerEvent) => {
+    let nearest = Number.POSITIVE_INFINITY
+    let place: typeof start
+    for (const word of text.querySelectorAll('span:not(.markedContent)')) {
+      const { left, right, top, bottom, height } = word.getBoundingClientRect()
+      const besideLine = Math.max(0, top - y - height / 2, y - bottom - height / 2)
+      const distance = 1000 * besideLine + Math.max(0, left - x, x - right)
+      if (distance >= nearest) continue
+      nearest = distance
+      place = [word, x > (y < top ? right : y > bottom ? left : (left + right) / 2) ? 1 : 0]
+    }
+    if (place?.[1]) place[0].after(paper)
+    else place?.[0].before(paper)
+    return place
+  }
+  text.addEventListener('pointerdown', (event) => {
+    start = event.target === paper ? settle(event) : undefined
+  })
+  text.addEventListener('pointermove', (event) => {
+    if (event.buttons !== 1) return
+    const selection = getSelection()
+    // While nothing is selected yet, the browser would begin anew.
+    if (start && selection?.focusNode && String(selection) && text.contains(selection.anchorNode)) {
+      selection.setBaseAndExtent(...start, selection.focusNode, selection.focusOffset)
+      start = undefined
+    }
+    if (event.target === paper) settle(event)
+  })
 }
 
 /** The text of a page as the elements of `layPdfText` would hold it. */
