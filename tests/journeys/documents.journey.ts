@@ -221,9 +221,12 @@ test('another version of a poster is shown, also while the page of the last one 
   expect(await page.getByText('无法预览 PDF').count()).toBe(0)
 })
 
-test('a line of a PDF file is selected alone, from the blank paper before it to that after it', async () => {
-  await page.locator('.thumb-strip').getByRole('button', { name: '中文.pdf' }).click()
-  const line = page.frameLocator('iframe[title="中文.pdf"]').locator('.pdf-text').getByText('天地')
+test.each([
+  ['中文.pdf', '天地'],
+  ['notes.md', 'Warm paper, one blue.'],
+])('a line of %s is selected alone, from the blank ground before it to that after it', async (name, text) => {
+  await page.locator('.thumb-strip').getByRole('button', { name }).click()
+  const line = page.frameLocator(`iframe[title="${name}"]`).getByText(text)
   const { x = 0, y = 0, width = 0, height = 0 } = (await line.boundingBox()) ?? {}
   for (const [start, end] of [
     [x - 20, x + width + 40],
@@ -233,7 +236,7 @@ test('a line of a PDF file is selected alone, from the blank paper before it to 
     await page.mouse.down()
     await page.mouse.move(end, y + height / 2, { steps: 10 })
     await page.mouse.up()
-    await expect.poll(() => line.evaluate(() => String(getSelection()))).toBe('天地')
+    await expect.poll(() => line.evaluate(() => String(getSelection()))).toBe(text)
     await line.evaluate(() => getSelection()?.empty())
   }
 })
