@@ -64,6 +64,12 @@ function layBlankPaper(text: HTMLElement): void {
   text.addEventListener('pointerdown', (event) => {
     start = event.target === paper ? settle(event) : undefined
   })
+  text.addEventListener('mousedown', (event) => {
+    if (!start || event.detail < 2) return
+    // A double click would select the paper itself, and copying that would empty the clipboard.
+    event.preventDefault()
+    getSelection()?.empty()
+  })
   text.addEventListener('pointermove', (event) => {
     if (event.buttons !== 1) return
     const selection = getSelection()
