@@ -78,7 +78,12 @@ test('all that a search finds is chosen at once, and let go when the search ends
   await button('框选和批量选择').click()
   await button('全选').click()
   await expect.poll(countSelected).toBe(3)
-  await page.locator('.file-card').first().click()
+  // A hurried click that slips lets go of this file alone.
+  const { x = 0, y = 0 } = (await page.locator('.file-card').first().boundingBox()) ?? {}
+  await page.mouse.move(x + 40, y + 40)
+  await page.mouse.down()
+  await page.mouse.move(x + 50, y + 46)
+  await page.mouse.up()
   await expect.poll(countSelected).toBe(2)
   await page.keyboard.press('Space')
   await expect.poll(countSelected).toBe(3)

@@ -25,7 +25,8 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
   if (isInHeading(press.target)) return
   const viewport = press.currentTarget
   rememberPointer(press.nativeEvent)
-  if (readItemId(press.target)) clearFileFocus()
+  const pressedId = readItemId(press.target)
+  if (pressedId) clearFileFocus()
 
   const start: Point = { x: press.clientX, y: press.clientY }
   const drawing = new AbortController()
@@ -50,6 +51,9 @@ export function startMarquee(press: ReactPointerEvent<HTMLElement>): void {
     if (event.pointerId !== press.pointerId || event.buttons === 0) return
     if (!isDrawing) {
       if (Math.hypot(event.clientX - start.x, event.clientY - start.y) < START_DISTANCE) return
+      // While files are selected one by one, a click may slip: a marquee would drop all files selected before.
+      const isOnPressedFile = pressedId !== null && readItemId(event.target) === pressedId
+      if (isOnPressedFile && fileManagerStore.getState().selectionMode) return
       isDrawing = true
       viewport.dataset.drawing = ''
       viewport.addEventListener('click', swallow, { capture: true, once: true, signal: clicks.signal })
