@@ -44,25 +44,36 @@ function layBlankPaper(text: HTMLElement): void {
   const paper = document.createElement('i')
   paper.className = 'pdf-blank'
   text.append(paper)
-  /** Where a selection began on the paper, until it is bound to that word: otherwise, it would move along. */
-  let start: readonly [word: Element, end: number] | undefined
-  const settle = ({ clientX: x, clientY: y }: PointerEvent) => {
-    let nearest = Number.POSITIVE_INFINITY
-    let place: typeof start
-    for (const word of text.querySelectorAll('span:not(.markedContent)')) {
+  /** Where a selection began on the paper, until it is bound to a word: otherwise, it would move along. */
+  let start: PointerEvent | undefined
+  /** Of the nearest words on both sides, the one nearer to the selection's focus in the text is in the same column. */
+  const findWord = ({ clientX: x, clientY: y }: PointerEvent) => {
+    const words = [...text.querySelectorAll('span:not(.markedContent), .pdf-blank')]
+    const focus = getSelection()?.focusNode ?? null
+    // When the paper moves, the focus leaves it for `text`.
+    const current = words.findIndex((word) => word.contains(focus === text ? paper : focus))
+    const sides: { word: Element; end: number; distance: number; detour: number }[] = []
+    for (const [index, word] of words.entries()) {
+      if (word === paper) continue
       const { left, right, top, bottom, height } = word.getBoundingClientRect()
-      const besideLine = Math.max(0, top - y - height / 2, y - bottom - height / 2)
+      const besideLine = Math.max(0, top - y - height / 4, y - bottom - height / 4)
       const distance = 1000 * besideLine + Math.max(0, left - x, x - right)
-      if (distance >= nearest) continue
-      nearest = distance
-      place = [word, x > (y < top ? right : y > bottom ? left : (left + right) / 2) ? 1 : 0]
+      const end = x > (y < top ? right : y > bottom ? left : (left + right) / 2) ? 1 : 0
+      if (distance >= (sides[end]?.distance ?? Number.POSITIVE_INFINITY)) continue
+      const detour = current < 0 ? distance : besideLine + Math.abs(index - current)
+      sides[end] = { word, end, distance, detour }
     }
-    if (place?.[1]) place[0].after(paper)
-    else place?.[0].before(paper)
-    return place
+    return sides.sort((one, other) => one.detour - other.detour)[0]
+  }
+  const settle = (event: PointerEvent) => {
+    const { word, end } = findWord(event) ?? {}
+    if (end) word?.after(paper)
+    else word?.before(paper)
   }
   text.addEventListener('pointerdown', (event) => {
-    start = event.target === paper ? settle(event) : undefined
+    if (event.target === paper) settle(event)
+    // With Shift, the selection keeps its start.
+    start = event.target === paper && !event.shiftKey ? event : undefined
   })
   text.addEventListener('mousedown', (event) => {
     if (!start || event.detail < 2) return
@@ -75,7 +86,8 @@ function layBlankPaper(text: HTMLElement): void {
     const selection = getSelection()
     // While nothing is selected yet, the browser would begin anew.
     if (start && selection?.focusNode && String(selection) && text.contains(selection.anchorNode)) {
-      selection.setBaseAndExtent(...start, selection.focusNode, selection.focusOffset)
+      const { word, end = 0 } = findWord(start) ?? {}
+      if (word) selection.setBaseAndExtent(word, end, selection.focusNode, selection.focusOffset)
       start = undefined
     }
     if (event.target === paper) settle(event)
