@@ -137,8 +137,11 @@ export type GetAssetRequest = z.infer<typeof getAssetRequestSchema>
 export const updateAssetVersionNoteRequestSchema = z.object({
   assetId: assetIdSchema,
   versionId: versionIdSchema,
-  /** Null and the empty text clear the note. */
-  note: versionNoteSchema,
+  /**
+   * Null and the empty text clear the note. On a restored version, a label such as `恢复自 V2 · ` comes before the
+   * user's 500 characters.
+   */
+  note: z.nullable(trimmedText(0, 520)),
 })
 export type UpdateAssetVersionNoteRequest = z.infer<typeof updateAssetVersionNoteRequestSchema>
 
