@@ -3,11 +3,13 @@ import {
   appendFileSync,
   chmodSync,
   chownSync,
+  closeSync,
   cpSync,
   Dir,
   existsSync,
   linkSync,
   mkdirSync,
+  openSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -17,6 +19,7 @@ import {
   truncateSync,
   utimesSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import sharp from 'sharp'
@@ -915,6 +918,33 @@ test('a film whose index is moved to its start at the end is one version for eac
     expect(library.assetAt(project, 'film.mp4').versions).toHaveLength(exports)
   }
 })
+
+test.runIf(process.platform === 'linux')(
+  'a recording is one version, though its program writes the length into the header at the end, and is kept',
+  async () => {
+    const countVersions = (name: string) => library.assetAt(project, name).versions.length
+    // The zeros are room for tags.
+    const takes = {
+      'talk.flac': Buffer.concat([Buffer.alloc(100), randomBytes(10_000)]),
+      'short.flac': randomBytes(1000),
+    }
+    for (const [name, take] of Object.entries(takes)) {
+      const recorder = openSync(inSpace(name), 'w')
+      for (const length of ['????', '????', 'done']) {
+        appendFileSync(recorder, take)
+        writeSync(recorder, length, 0)
+        if (length === 'done') closeSync(recorder)
+        await scan()
+      }
+      expect(await isStored(name)).toBe(true)
+    }
+    expect(countVersions('talk.flac')).toBe(1)
+    for (const name of Object.keys(takes)) appendFileSync(inSpace(name), 'tags')
+    await scan()
+    expect(countVersions('talk.flac')).toBe(2)
+    expect(await isStored('short.flac')).toBe(true)
+  },
+)
 
 test('a film that another scan has recorded meanwhile waits for no further one', async () => {
   const film = randomBytes(2000)

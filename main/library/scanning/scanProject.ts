@@ -72,7 +72,7 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
       task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
     const { unreadFiles, emptyParts } = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
     tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
-    const writtenOn = followWriting(task.writtenOn, wantedFiles, knownFiles, unreadFiles, emptyParts)
+    const writtenOn = await followWriting(task, wantedFiles, knownFiles, unreadFiles, emptyParts)
     emit({ type: 'complete', hasStraySources, writtenOn })
   } catch (error) {
     emit({ type: 'error', error: describeFailure(error, '文件读取失败，请重试') })
@@ -299,7 +299,7 @@ async function hashFiles(
   const take = (listedFile: ScannedFile, { file, isFailed, isUnreadable }: HashResult) => {
     if (file) hashed.push(file)
     else unreadFiles.add(listedFile)
-    if (file?.emptyParts) emptyParts.set(listedFile, file.emptyParts)
+    if (file?.emptyParts && !file.halfWritten?.isCompleted) emptyParts.set(listedFile, file.emptyParts)
     if (isUnreadable) unreadable.push(listedFile)
     if (isFailed) failures += 1
     processedCount += 1
