@@ -103,8 +103,11 @@ export class EngineWindow extends Events<WindowEvents> implements DesktopWindow 
     this.isShown = false
     this.run(async (engineId) => {
       const systemWindow = await this.systemWindow
-      if (systemWindow) this.bringBack ??= await systemWindow.withdraw()
-      else await this.reach(engineId, 'minimized')
+      if (!systemWindow) return this.reach(engineId, 'minimized')
+      const bounds = this.isMaximized() ? this.normalBounds : null
+      this.bringBack ??= await systemWindow.withdraw()
+      // The window managers of KDE and GNOME would forget to which size and place a maximised window returns.
+      if (bounds) await this.host.control.change(engineId, bounds)
     })
   }
 
