@@ -193,6 +193,7 @@ class EngineShell extends LifeCycle implements DesktopShell {
     const engine = this.running
     if (!engine) throw new Error('Windows can be opened once the desktop shell is ready.')
     this.lastWindowId += 1
+    if (this.lastFocused) engine.control.chooseScreen(this.lastFocused.bounds)
     const window = new EngineWindow(this.lastWindowId, options, {
       applicationName: this.name,
       control: engine.control,
