@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useRef } from 'react'
+import { Fragment, useRef } from 'react'
 import type { CanvasImageElement } from '../canvascore/model/canvasElement'
 import { isEditableKind, isEditablePicture } from '../canvascore/organize/organizeEntry'
 import { GlassSurface } from '../shell/kit/GlassSurface'
@@ -31,11 +31,11 @@ export function PreviewFooter(props: PreviewFooterProps) {
   const size = useStore(previewStore, (state) => state.contentSize)
   const hasPixels = strategy.content === 'image' || strategy.content === 'video'
   const bytes = isCurrentContent ? element.asset.size : undefined
-  const groups: ReactNode[] = [
+  const groups = [
     isEditableKind(element) && <EditTool key="edit" {...props} />,
     ...listToolGroups(strategy),
     <FullScreenTool key="full-screen" host={host} />,
-  ].filter(Boolean)
+  ].filter((group) => group !== false)
   return (
     <footer className="preview-footer">
       <div className="preview-facts even-figures">
@@ -68,8 +68,7 @@ export function PreviewFooter(props: PreviewFooterProps) {
       </div>
       <GlassSurface shape="capsule" className="preview-tools">
         {groups.map((group, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the groups of one kind of file never change.
-          <Fragment key={place}>
+          <Fragment key={group.key}>
             {place > 0 && <i className="preview-rule" />}
             {group}
           </Fragment>

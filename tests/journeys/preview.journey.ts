@@ -322,6 +322,12 @@ test('the focus stays in its bar when its button goes, and the next file is told
   await expect.poll(readName).toBe('02 中文.pdf')
   expect(await page.evaluate(() => document.activeElement?.closest('footer') !== null)).toBe(true)
   await preview().getByRole('status').filter({ hasText: '02 中文.pdf' }).waitFor()
+
+  // A tool that the next file has, too, keeps the focus.
+  await button('全屏显示').focus()
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(readName).toBe('01 fjord.jpg')
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('全屏显示')
 })
 
 test('a notch of the wheel over the strip leads to the next file, and past none', async () => {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactElement } from 'react'
 import type { IconComponent } from '../../shell/kit/createIcon'
 import { CenterFocus, FlipHorizontal2, FullScreen, RotateCw, ZoomIn, ZoomOut } from '../../shell/kit/icons'
 import { ToolButton } from '../../shell/kit/ToolButton'
@@ -50,12 +50,12 @@ export function Tool({ icon, label, longLabel = label, pressed, disabled, onClic
 }
 
 /** The tools for one kind of content, in groups. */
-export function listToolGroups({ toolbar, hasZoomTools, defaultZoom }: PreviewStrategy): ReactNode[] {
+export function listToolGroups({ toolbar, hasZoomTools, defaultZoom }: PreviewStrategy): ReactElement[] {
   return [
     toolbar === 'image' && <ImageTransformToolbar key="transform" />,
     toolbar === 'media' && <MediaToolbar key="media" kind="audio" />,
     hasZoomTools && <ImageZoomToolbar key="zoom" defaultZoom={defaultZoom} />,
-  ].filter(Boolean)
+  ].filter((group) => group !== false)
 }
 
 function ImageTransformToolbar() {
