@@ -94,6 +94,9 @@ test('a dialog keeps the keys and the focus to itself, and gives the focus back'
   expect(await page.getByLabel('Last key').textContent()).toBe('a')
 
   await open('Group by')
+  await expect.poll(focusedText).toBe('None')
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(focusedText).toBe('Size')
   await page.keyboard.press('Escape')
   await dialog().waitFor({ state: 'detached' })
   await expect.poll(focusedText).toBe('Group by')

@@ -54,10 +54,7 @@ export function Popover({
     if (!open) return
     return () => giveFocusBack(sheet.current, button.current)
   }, [open])
-  useKeyLayer(open, {
-    covers: true,
-    first: { escape: () => onOpenChange(false), ...(others.role === 'listbox' && walkKeys(sheet)) },
-  })
+  useKeyLayer(open, { covers: true, first: { escape: () => onOpenChange(false), ...walkKeys(sheet) } })
   return (
     <Anchored.Root open={open} onOpenChange={onOpenChange}>
       <Anchored.Trigger ref={button} id={triggerId} asChild>
