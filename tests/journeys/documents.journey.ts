@@ -238,7 +238,6 @@ test.each([
     await page.mouse.move(end, y + height / 2, { steps: 10 })
     await page.mouse.up()
     await expect.poll(() => line.evaluate(() => String(getSelection()))).toBe(text)
-    await line.evaluate(() => getSelection()?.empty())
   }
 })
 

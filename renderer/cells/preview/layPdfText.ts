@@ -76,10 +76,12 @@ function layBlankPaper(text: HTMLElement): void {
     start = event.target === paper && !event.shiftKey ? event : undefined
   })
   text.addEventListener('mousedown', (event) => {
-    if (!start || event.detail < 2) return
-    // A double click would select the paper itself, and copying that would empty the clipboard.
-    event.preventDefault()
+    // The right button, or Ctrl on a Mac, opens a menu for what is selected.
+    if (!start || event.button !== 0 || event.ctrlKey) return
+    // A press within the last selection would drag that away instead of beginning anew.
     getSelection()?.empty()
+    // A double click would select the paper itself, and copying that would empty the clipboard.
+    if (event.detail > 1) event.preventDefault()
   })
   text.addEventListener('pointermove', (event) => {
     if (event.buttons !== 1) return
