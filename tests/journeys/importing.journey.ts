@@ -134,6 +134,20 @@ test('pasted pictures all have the same name, and each gets a free one without a
   await card('image.png').waitFor()
   await paste(50)
   await card('image (2).png').waitFor()
+
+  // Keys that are held down bring one.
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(60, 30)
+    canvas.getContext('2d')
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await canvas.convertToBlob() })])
+  })
+  for (const key of ['Control', 'v', 'v', 'v']) await page.keyboard.down(key)
+  for (const key of ['v', 'Control']) await page.keyboard.up(key)
+  await card('image (3).png').waitFor()
+  await paste(70)
+  await card('image (4).png').waitFor()
+  expect((await sharp(join(library, 'image (4).png')).metadata()).width).toBe(70)
 })
 
 test('all files that were copied in a file manager come in, and are asked about as if they had been dropped', async () => {
@@ -246,7 +260,7 @@ test('a long import goes on while another space is open, and is cancelled after 
   await question.waitFor({ state: 'detached' })
   const count = readdirSync(join(library, 'Many')).length
   expect(count).toBeLessThan(400)
-  await page.locator('.space-row-active', { hasText: `${count + 8} 个` }).waitFor()
+  await page.locator('.space-row-active', { hasText: `${count + 10} 个` }).waitFor()
 })
 
 test('a window that is to be loaded anew first ends its import', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { DroppedFile } from '../../canvascore/importing/readDroppedFiles'
 import { Upload } from '../../shell/kit/icons'
 import { isEditable } from '../../shell/kit/isEditable'
+import { useKeyLayer } from '../../shell/kit/keyLayers'
 import { bringsFiles } from '../../shell/kit/ownDrags'
 import { useLatest } from '../../shell/kit/useLatest'
 import './DropZone.css'
@@ -20,6 +21,8 @@ export function DropZone(props: DropZoneProps) {
   const { title, hint } = props
   const [isActive, setActive] = useState(false)
   const latest = useLatest(props)
+  // Held down, the keys would paste dozens of copies.
+  useKeyLayer(true, { ignores: isEditable, first: { 'mod+v': ({ repeat }) => repeat } })
   useEffect(() => {
     /** Elements that the drag has entered and not left yet. */
     let depth = 0
