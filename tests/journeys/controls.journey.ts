@@ -137,4 +137,15 @@ test('a label shows for the pointer and the keyboard, and stays while the pointe
   await page.keyboard.press('Shift+Tab')
   await page.keyboard.press('Tab')
   expect(await label.count()).toBe(1)
+
+  // A finger rests on nothing once it has tapped.
+  const input = await page.context().newCDPSession(page)
+  await control.evaluate((button) =>
+    button.addEventListener('click', () => button.setAttribute('data-tapped', '')),
+  )
+  await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 9, y: y + 9 }] })
+  await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.locator('[data-tapped]').waitFor()
+  await takeIn(page)
+  expect(await label.count()).toBe(0)
 })

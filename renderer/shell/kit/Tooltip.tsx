@@ -122,7 +122,6 @@ export function Tooltip({
       ref={anchor}
       className="tooltip-anchor"
       onPointerEnter={(event: PointerEvent) => event.pointerType !== 'touch' && open(event)}
-      onMouseEnter={open}
       onPointerDownCapture={close}
       onFocus={(event: FocusEvent) => openOnFocus && event.target.matches(':focus-visible') && open(event)}
       onBlur={close}
