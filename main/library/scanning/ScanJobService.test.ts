@@ -798,6 +798,25 @@ test('a film that is being written holds up no other file', async () => {
   expect(fileAt('a.txt')?.contentHash).toBeTruthy()
 })
 
+test('a picture that is saved again and again while a large film is read has a version of each', async () => {
+  const colors = ['#111', '#222', '#333', '#444']
+  const save = async (color = '') => write('a.png', await drawPicture(10, 10, color).png().toBuffer())
+  await save(colors[0])
+  await scan()
+  write('film.mp4', '')
+  truncateSync(inSpace('film.mp4'), 2 ** 40)
+  const receiver = { isDestroyed: () => false, send() {} }
+  library.scans.start(project, receiver, [''])
+  for (const [count, color] of colors.slice(1).entries()) {
+    await save(color)
+    library.scans.requestReconcile(project, receiver, [''])
+    const readVersions = () => library.assetAt(project, 'a.png').versions
+    await vi.waitFor(() => expect(readVersions()).toHaveLength(count + 2), 60_000)
+    expect(await isStored('a.png')).toBe(true)
+  }
+  expect(fileAt('film.mp4')?.contentHash).toBeNull()
+})
+
 test('what there is of a film when its program pauses is a version only for somebody who needs it', async () => {
   const storeRoot = getSharedContentStoreRoot(library.contentStoreBaseRoot)
   const film = randomBytes(500_000)

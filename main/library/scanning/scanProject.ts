@@ -15,7 +15,7 @@ import type { FileIndexEntry } from '../files/ProjectFileRepository'
 import type { HashedFile, ScannedFile } from '../files/ScannedFile'
 import { readStamp } from '../pictures/readStamp'
 import { indexedTrace } from './fileTrace'
-import { followWriting } from './findHalfWritten'
+import { followWriting, isFilm } from './findHalfWritten'
 import { findIndexGaps, type IndexGaps } from './findIndexGaps'
 import { compareFolders } from './folderStates'
 import { followFiles, type Guesses, type ReadHash } from './followFiles'
@@ -68,8 +68,13 @@ export async function scanProject(task: ScanTask, emit: Emit): Promise<void> {
     }
     const hashCounts = { ...counts, thumbnailProcessedCount: settledCount }
     emit({ type: 'indexComplete', ...found, counts: hashCounts })
+    const { soughtPath, changedSince } = task
     const wantedFiles =
-      task.soughtPath === undefined ? files : findSought(files, knownFiles, indexedFiles.get(task.soughtPath))
+      soughtPath !== undefined
+        ? findSought(files, knownFiles, indexedFiles.get(soughtPath))
+        : changedSince !== undefined
+          ? files.filter((file) => Date.parse(file.modifiedAt) > changedSince && !isFilm(file.relativePath))
+          : files
     const { unreadFiles, emptyParts } = await hashFiles(task, knownFiles, wantedFiles, hashCounts, emit)
     tellPlaces(wantedFiles, knownFiles, unreadFiles, emit)
     const writtenOn = await followWriting(task, wantedFiles, knownFiles, unreadFiles, emptyParts)
