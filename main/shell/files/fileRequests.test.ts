@@ -315,6 +315,23 @@ test('a file that was just saved anew is acted on, and its new content kept', as
   expect(saved?.versions).toHaveLength(3)
 })
 
+test('a film that was rendered anew is renamed at once, and its new content kept all the same', async () => {
+  const { projectDirectoryWatchService, scanJobService } = requests.library
+  projectDirectoryWatchService.unwatch(projectId)
+  for (const byte of [1, 2]) {
+    const film = requests.write('shots/film.mov', Buffer.alloc(33 * 1024 * 1024, byte))
+    utimesSync(film, byte, byte)
+    if (byte === 1) await requests.scan(projectId)
+  }
+  const seeking = vi.spyOn(scanJobService, 'seekFile')
+  await requests.ask('assetRenameSource', { ...see('film.mov'), newName: 'final.mov' })
+  expect(seeking).not.toHaveBeenCalled()
+  await requests.scan(projectId)
+  const { assets } = await requests.ask('projectListAssetPage', { projectId })
+  const film = assets.find(({ title }: DesktopAsset) => title === 'final.mov')
+  expect(film?.versions).toHaveLength(2)
+})
+
 test.each(['before', 'after'])(
   'a file whose place another one of the space has taken just %s a scan is not thrown away for it',
   async (time) => {
