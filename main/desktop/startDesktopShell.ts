@@ -205,6 +205,10 @@ class EngineShell extends LifeCycle implements DesktopShell {
       openLink: (address) => this.openLink(address),
     })
     this.windows.set(window.id, window)
+    // The engine reports the focus of a new window before this side knows the window by its engine id.
+    window.on('shown', () => {
+      this.lastFocused = window
+    })
     window.once('closed', () => {
       this.windows.delete(window.id)
       this.cells.closeAllOf(window.page)
