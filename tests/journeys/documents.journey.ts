@@ -105,6 +105,16 @@ test('they are there again after scrolling away and back, and along the preview'
   expect(application.consoleErrors).toEqual([])
 })
 
+test('a document that was opened at its first line still shows it when the window gets lower', async () => {
+  const view = page.frameLocator('iframe[title="magenta.pdf"]').locator('.long-document')
+  await view.locator('canvas').first().waitFor()
+  const readPlace = () => view.evaluate((view) => [view.clientHeight, view.scrollTop])
+  const [height = 0] = await readPlace()
+  await page.setViewportSize({ width: 1400, height: 700 })
+  await expect.poll(readPlace).toEqual([height - 200, 0])
+  await page.setViewportSize({ width: 1400, height: 900 })
+})
+
 test('cards and pages are drawn again when the graphics process has ended', async () => {
   const sheet = page.frameLocator('iframe[title="magenta.pdf"]').locator('.pdf-sheet canvas').first()
   await sheet.waitFor()
