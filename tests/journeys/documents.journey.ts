@@ -31,7 +31,7 @@ const photoData = `ffd8${headers}${photo.toString('hex', 2)}`
 const good: readonly (readonly [name: string, content: Buffer | string])[] = [
   // Embeds no font.
   ['中文.pdf', pdf],
-  ['magenta.pdf', makePdf({ text: '', ground: '0 1 0 0 k 0 0 595 842 re f' })],
+  ['magenta.pdf', makePdf({ text: 'Ink', ground: '0 1 0 0 k 0 0 595 842 re f' })],
   [
     'photo.pdf',
     makePdf({
@@ -113,6 +113,16 @@ test('a document that was opened at its first line still shows it when the windo
   await page.setViewportSize({ width: 1400, height: 700 })
   await expect.poll(readPlace).toEqual([height - 200, 0])
   await page.setViewportSize({ width: 1400, height: 900 })
+})
+
+test('the words that people select lie exactly over those on the page', async () => {
+  const word = page.frameLocator('iframe[title="magenta.pdf"]').locator('.pdf-text').getByText('Ink')
+  const share = await word.evaluate((word) => {
+    const page = word.closest('.pdf-text-place') as Element
+    return word.getBoundingClientRect().width / page.getBoundingClientRect().width
+  })
+  // In this font, each letter is as wide as it is high.
+  expect(share).toBeCloseTo((3 * 96) / 595, 2)
 })
 
 test('cards and pages are drawn again when the graphics process has ended', async () => {

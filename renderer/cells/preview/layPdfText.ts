@@ -113,6 +113,8 @@ function limitText(text: ReadableStream<TextContent>): ReadableStream<TextConten
     new TransformStream({
       transform(part, controller) {
         for (const item of part.items) room -= 'str' in item ? item.str.length + 1 : 1
+        // Otherwise, PDF.js would measure the words in the font of the document's language, and lay them in this one's.
+        part.lang = document.documentElement.lang
         if (room > 0) controller.enqueue(part)
         else controller.terminate()
       },
