@@ -7,6 +7,7 @@ import { ApplicationLanguageSync } from '../language/ApplicationLanguageSync'
 import { ApplicationThemeSync } from '../theme/ApplicationThemeSync'
 import { initializeApplicationTheme } from '../theme/appTheme'
 import { followWindowState } from '../windowStore'
+import { joinMouseMoves } from './joinMouseMoves'
 import { keepPageSize } from './keepPageSize'
 import type { WindowView } from './windowView'
 
@@ -17,6 +18,7 @@ declare global {
 
 /** Marks the document for the style sheets and shows the view in it. */
 export function renderPage(view: WindowView, content: ReactNode): void {
+  joinMouseMoves()
   initializeApplicationTheme()
   followWindowState()
   keepPageSize()
