@@ -209,7 +209,7 @@ export class ScanJobService {
       if (message.type === 'picture') void workOnPicture(worker, message)
     })
     try {
-      return await lookAtSpace(worker, task, recorder, () => {
+      return await lookAtSpace(worker, task, recorder, this.#files, () => {
         if (!isSameFolder(project, drives)) throw new UserError(UNREADABLE_FOLDER)
       })
     } finally {
