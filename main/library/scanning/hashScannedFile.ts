@@ -83,12 +83,11 @@ async function hashChangedFile(
   file: ScannedFile,
   known: FileIndexEntry | undefined,
 ): Promise<HashResult> {
+  if (!isProjectRasterExtension(file.extension)) return hashContent(folders, file, known)
   const path = join(folders.rootPath, file.relativePath)
   let isUnreadable = false
   try {
-    const content = isProjectRasterExtension(file.extension)
-      ? await indexImageSource(path, folders.thumbnailCacheRoot)
-      : await readFileContent(folders, file)
+    const content = await indexImageSource(path, folders.thumbnailCacheRoot)
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     isUnreadable = error instanceof PictureError
