@@ -184,8 +184,11 @@ export class ScanJobService {
       if (!pending || pending === read || performance.now() - job.heardAt < BUSY_MS) continue
       read = pending
       const task = this.#describeTask(job.project, 'pictures', pending.places)
-      await this.#look(job.project, { ...task, changedSince }).catch(() => {})
-      if (this.#isRunning(job)) sendProgress(job.receiver, job.summary)
+      const look = await this.#look(job.project, { ...task, changedSince }).catch(() => undefined)
+      if (!this.#isRunning(job)) return
+      // By this, the next look knows a picture whose room was reserved and that is still being filled.
+      if (look?.writtenOn) this.#writtenOn.set(job.project.sourceDirectory, look.writtenOn)
+      sendProgress(job.receiver, job.summary)
     }
   }
 
