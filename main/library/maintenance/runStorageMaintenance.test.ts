@@ -196,8 +196,11 @@ it('clears at once what a killed run left in the folders of users', async () => 
   )
   for (const path of left) writeAged(path, 'half', beforeStart())
   writeAged(join(library.folder, 'copying-into', 'note'), outside, beforeStart())
+  // Quitting ends a scan in the middle of storing a film.
+  const unfinished = join(sharedStore, '.briskloom-content-1.tmp')
+  writeAged(unfinished, 'half', beforeStart())
   await runStorageMaintenance(stores)
-  expect(left.map((path) => existsSync(path))).toEqual([true, true])
+  expect([...left, unfinished].map((path) => existsSync(path))).toEqual([true, true, false])
   await runStorageMaintenance({ ...stores, hasCrashed: true })
   expect(left.map((path) => existsSync(path))).toEqual([false, false])
 })
