@@ -181,6 +181,8 @@ test('a lost file keeps its asset, which follows the file when it comes back', (
   scan({ 'a.png': 'A' })
   expect(sources()).toHaveLength(1)
   expect(only()).toEqual(asset)
+  scan({})
+  scan({ 'a.png': 'A' })
   expect(library.database.prepare('SELECT kind, state FROM change_candidates').all()).toEqual([
     { kind: 'missing', state: 'rejected' },
   ])

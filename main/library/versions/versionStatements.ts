@@ -313,9 +313,10 @@ export function prepareVersionStatements(
       INSERT INTO change_candidates (id, project_id, asset_id, asset_version_id, kind, state, confidence,
         evidence, detected_at)
       VALUES (@id, @projectId, @assetId, @versionId, @kind, 'pending', 1, @evidence, @now)`),
+    /** Opens a closed item again: build tools delete and rewrite the same files a hundred times a day. */
     renewMissingItem: database.prepare<[{ assetId: string; now: string }]>(`
-      UPDATE change_candidates SET detected_at = @now
-      WHERE asset_id = @assetId AND kind = 'missing' AND state = 'pending'`),
+      UPDATE change_candidates SET state = 'pending', detected_at = @now, resolved_at = NULL WHERE id = (
+        SELECT id FROM change_candidates WHERE asset_id = @assetId AND kind = 'missing' ORDER BY state LIMIT 1)`),
     /** The item of the confirmed version counts as confirmed, every other one of the kind as rejected. */
     resolveReviewItems: database.prepare<
       [{ assetId: string; kind: 'modified' | 'missing'; confirmedVersionId: string | null; now: string }]
