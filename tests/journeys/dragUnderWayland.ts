@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** Drags with a mouse whose moves the engine takes for those of a pen, as under Wayland. */
+/** Drags with a mouse whose moves the engine takes for those of a pen, as in a virtual machine under Wayland. */
 export async function dragUnderWayland(page: Page, x: number, y: number, wayX: number): Promise<void> {
   const session = await page.context().newCDPSession(page)
   for (const [type, pointerType, way] of [

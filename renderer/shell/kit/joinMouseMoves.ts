@@ -1,7 +1,8 @@
 /**
- * On the X server of a Wayland session, the engine takes the moves of a mouse for those of a pen: they have another
- * `pointerId` than its buttons, and miss the element that has captured the mouse. While a button is held, this turns
- * them into moves of the mouse. Call it before anything else listens.
+ * Virtual machines and remote desktops send a mouse's absolute position. On the X server of a Wayland session, the
+ * engine takes such moves for those of a pen: they have another `pointerId` than the mouse's buttons, and miss the
+ * element that has captured the mouse. While a button is held, this turns them into moves of the mouse. Call it before
+ * anything else listens.
  */
 export function joinMouseMoves(): void {
   let mouseId: number | null = null
