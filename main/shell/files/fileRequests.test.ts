@@ -330,6 +330,13 @@ test('a film that was rendered anew is renamed at once, and its new content kept
   const { assets } = await requests.ask('projectListAssetPage', { projectId })
   const film = assets.find(({ title }: DesktopAsset) => title === 'final.mov')
   expect(film?.versions).toHaveLength(2)
+
+  // The user has ignored that content, but not the next.
+  await requests.ask('assetRejectVersion', { assetId: film.id, versionId: film.versions[1].id })
+  utimesSync(requests.write('shots/final.mov', Buffer.alloc(33 * 1024 * 1024, 3)), 3, 3)
+  requests.system.chosenPath = join(requests.folder, 'copy.mov')
+  await requests.ask('assetSaveAs', see('final.mov'))
+  expect(readFileSync(requests.system.chosenPath)[0]).toBe(3)
 })
 
 test.each(['before', 'after'])(
