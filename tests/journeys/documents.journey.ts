@@ -204,6 +204,23 @@ test('a film that holds only a sound is shown and played as one, also when it is
   }
 })
 
+test('a sound plays on where it was when it is saved again', async () => {
+  await page.locator('.thumb-strip').getByRole('button', { name: 'song.wav' }).click()
+  const song = page.locator('audio[aria-label="song.wav"]')
+  const readSong = () =>
+    song.evaluate(({ currentTime, duration, paused }: HTMLAudioElement) => ({
+      currentTime,
+      duration,
+      paused,
+    }))
+  await page.locator('.preview-sound').click()
+  await page.getByRole('slider', { name: '音频进度' }).click()
+  writeFileSync(join(library, 'song.wav'), makeSound(190))
+  await expect.poll(async () => (await readSong()).duration).toBe(190)
+  await expect.poll(async () => (await readSong()).currentTime).toBeGreaterThan(80)
+  expect(await readSong()).toMatchObject({ paused: false })
+})
+
 test('another version of a poster is shown, also while the page of the last one is still being drawn', async () => {
   await closePreview(page)
   const version = (number: number) => page.getByRole('button', { name: `预览 V${number}`, exact: true })
