@@ -82,8 +82,9 @@ async function resolveVersion(
 async function resolveFile(
   sources: AssetRequestSources,
   project: LocalProject,
-  { path: encodedPath, variant, revision, isNameEnough }: AssetAddress,
+  address: AssetAddress,
 ): Promise<AssetFileAnswer> {
+  const { path: encodedPath, variant, revision, isNameEnough, savedWith } = address
   const writtenPath = decodeProjectAssetRelativePath(encodedPath)
   const indexed =
     sources.files.getByRelativePath(project.id, writtenPath) ??
@@ -91,6 +92,9 @@ async function resolveFile(
     (isNameEnough ? sources.files.findNearestNamesake(project.id, writtenPath) : null)
   if (!indexed) throw new Error('Asset not found')
   const { relativePath } = indexed
+  const saved = savedWith && sources.versions.findSavedWith(project.id, relativePath, savedWith)
+  if (saved)
+    return { ...(await resolveVersion(sources, project, address, saved.contentHash)), headers: NO_STORE }
   const { path, ...expected } = await folderProcesses.ask(
     'findReadableFile',
     project.sourceDirectory,

@@ -23,6 +23,7 @@ import {
 import type {
   HashedAssetFile,
   ReferencedSource,
+  SavedVersion,
   SourceIndexEntry,
   SourceState,
   StagedFile,
@@ -188,6 +189,12 @@ export class AssetVersionRepository {
   /** Present source files that held this content when they were last hashed. */
   listReferencedSources(projectId: string, contentHash: string): ReferencedSource[] {
     return this.#statements.listReferencedSources.all(projectId, contentHash)
+  }
+
+  /** The version of a file that was saved together with this content of another one, such as a model's buffer. */
+  findSavedWith(projectId: string, relativePath: string, contentHash: string): SavedVersion | null {
+    const path = normalizedPath(relativePath)
+    return this.#statements.findSavedWith.get({ projectId, path, contentHash }) ?? null
   }
 
   /** Null when no version of the space holds this content. */

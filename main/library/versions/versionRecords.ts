@@ -40,6 +40,12 @@ export interface VersionToApply {
   readonly contentHash: string
 }
 
+export interface SavedVersion {
+  readonly assetId: string
+  readonly versionId: string
+  readonly contentHash: string
+}
+
 export interface ReferencedSource extends FileState {
   readonly relativePath: string
 }

@@ -1,7 +1,7 @@
 import type { DesktopAssetVersion } from '../../../contracts/assets/assetRecords'
 import type { ProjectDatabase } from '../database/openProjectDatabase'
 import { readIndexRevision } from '../database/readIndexRevision'
-import type { AssetRow, ReferencedSource, SourceState, VersionRow } from './versionRecords'
+import type { AssetRow, ReferencedSource, SavedVersion, SourceState, VersionRow } from './versionRecords'
 
 type VersionState = DesktopAssetVersion['state']
 
@@ -296,6 +296,29 @@ export function prepareVersionStatements(
       SELECT mime_type AS mimeType FROM content_blobs WHERE hash = @contentHash AND EXISTS (
         SELECT 1 FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
         WHERE version.blob_hash = @contentHash AND asset.project_id = @projectId AND ${isLive})`),
+
+    /**
+     * The last version before the other file's next content. Both can be recorded some seconds apart, in any order: what
+     * is nearer to that next content belongs to it. A content that has come back is also known by its first time.
+     */
+    findSavedWith: database.prepare<
+      [{ projectId: string; path: string; contentHash: string }],
+      SavedVersion
+    >(`
+      WITH content AS (
+        SELECT julianday(version.detected_at) AS time, (
+          SELECT coalesce(min(julianday(iif(created_at > version.detected_at, created_at, detected_at))), 1e9)
+          FROM asset_versions WHERE asset_id = version.asset_id AND detected_at > version.detected_at) AS nextTime
+        FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
+        WHERE version.blob_hash = @contentHash AND asset.project_id = @projectId
+        ORDER BY version.detected_at DESC LIMIT 1),
+      latest AS (SELECT max((time + nextTime) / 2, nextTime - 10.0 / 86400) AS time FROM content)
+      SELECT version.asset_id AS assetId, version.id AS versionId, version.blob_hash AS contentHash
+      FROM latest, asset_sources source JOIN asset_versions version ON version.asset_id = source.asset_id
+      WHERE source.project_id = @projectId AND source.normalized_path = @path AND source.state = 'present'
+        AND julianday(version.created_at) <= latest.time
+      ORDER BY iif(julianday(version.detected_at) <= latest.time, version.detected_at, version.created_at) DESC
+      LIMIT 1`),
 
     insertReviewItem: database.prepare<
       [
