@@ -19,6 +19,7 @@ import { outdateSnapshots } from './data/spaceSnapshots'
 import { HomeScreen } from './homescreen/HomeScreen'
 import { answerConflicts, cancelImport, chooseForConflict, importFiles } from './importing/importFiles'
 import { loadAtStart } from './loadAtStart'
+import { followSharedDrive } from './scanning/followSharedDrive'
 import { followScans } from './scanning/scanProgress'
 import { createProject } from './spaces/createProject'
 import { DeleteProjectDialog } from './spaces/DeleteProjectDialog'
@@ -43,7 +44,13 @@ export function App({ SpaceView = FileManagerView }: AppProps) {
   const activeProject = useStore(appStore, (state) => state.activeProject)
   const projectsLoaded = useStore(appStore, (state) => state.projectsLoaded)
   useEffect(() => {
-    const endings = [followUpdates(), followScans(), followChangedAssets(), followDelays()]
+    const endings = [
+      followUpdates(),
+      followScans(),
+      followSharedDrive(),
+      followChangedAssets(),
+      followDelays(),
+    ]
     return () => {
       for (const end of endings) end()
     }
