@@ -110,6 +110,7 @@ test('lists supported files alone, and follows no link', async () => {
     'deep/er/B.PNG.md',
     'no.exe',
     '.hidden.txt',
+    '~$a.txt',
     '.git/c.txt',
     'x/node_modules/d.txt',
     '$RECYCLE.BIN/S-1-5/$RABCDEF.txt',
@@ -120,10 +121,10 @@ test('lists supported files alone, and follows no link', async () => {
   symlinkSync(library.folder, inSpace('outside'))
   expect(await scan()).toMatchObject({
     status: 'completed',
-    totalFileCount: 4,
+    totalFileCount: 5,
     totalSupportedFileCount: 2,
-    processedCount: 4,
-    ignoredCount: 7,
+    processedCount: 5,
+    ignoredCount: 8,
     failedCount: 0,
   })
   expect(paths()).toEqual(['a.txt', 'deep/er/B.PNG.md'])

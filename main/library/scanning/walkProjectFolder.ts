@@ -174,5 +174,6 @@ function listByBytes(folder: Buffer): Dirent<Buffer>[] {
 }
 
 function isSupportedFile(name: string): boolean {
-  return !name.startsWith('.') && PROJECT_ASSET_EXTENSIONS.has(extname(name).toLowerCase())
+  // While a document is open in Microsoft Office, a small hidden file such as "~$letter.docx" lies beside it.
+  return !/^(\.|~\$)/.test(name) && PROJECT_ASSET_EXTENSIONS.has(extname(name).toLowerCase())
 }
