@@ -11,7 +11,6 @@ import {
 import { t } from '../../shell/language/t'
 import { lacksPictures, loadPdfRenderer } from '../reading/loadPdfRenderer'
 
-const PDF_PREVIEW_MAX_BYTES = 64 * 1024 * 1024
 const PAPER = '#f4f5f3'
 const NOTE_GROUND = 'rgb(0 0 0 / 70%)'
 const NOTE_HEIGHT = 32
@@ -22,10 +21,9 @@ const MOST_PIXEL_RATIO = 2
 
 /** The first page of a document, in its own shape. */
 export async function renderPdfPreview(
-  { asset }: CanvasImageElement,
+  _element: CanvasImageElement,
   address: string,
 ): Promise<HTMLCanvasElement | null> {
-  if ((asset.size ?? 0) > PDF_PREVIEW_MAX_BYTES) return null
   const renderer = await loadPdfRenderer()
   const opened = renderer.open(address)
   try {
