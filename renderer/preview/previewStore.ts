@@ -30,6 +30,8 @@ export interface ContentState {
   readonly isMirrored: boolean
   /** Where a 3D model is seen from, and which point is seen, once somebody has turned it. */
   readonly camera: readonly number[] | undefined
+  /** The point of a PDF file in the stage's middle, in widths and slots of its pages, once somebody has scrolled. */
+  readonly readingPlace: Point | undefined
   /** What was selected in a document's cell when the cell last lost the focus; `null` while that is being read. */
   readonly chosenText: string | null
   readonly isPlaying: boolean
@@ -63,6 +65,7 @@ export const FIRST_CONTENT_STATE: ContentState = {
   rotation: 0,
   isMirrored: false,
   camera: undefined,
+  readingPlace: undefined,
   chosenText: '',
   isPlaying: false,
   isMuted: false,

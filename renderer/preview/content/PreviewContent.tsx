@@ -166,6 +166,7 @@ function ContentStart(props: ContentStartProps) {
             rotation: view.rotation,
             isMirrored: view.isMirrored,
             camera: view.camera,
+            readingPlace: view.readingPlace,
           }
         : { zoom }),
       ...(isHalfHeard && {
