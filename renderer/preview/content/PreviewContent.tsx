@@ -154,7 +154,7 @@ function ContentStart(props: ContentStartProps) {
     const isSameFile = lastElementId.current === elementId
     const isSavedAnew =
       isSameFile && contentSize?.width === before?.width && contentSize?.height === before?.height
-    const isHalfHeard = isSameFile && view.status !== 'failed' && view.currentTime < view.duration
+    const isHalfHeard = isSameFile && view.status !== 'failed' && view.currentTime !== view.duration
     lastElementId.current = elementId
     previewStore.setState({
       ...FIRST_CONTENT_STATE,
