@@ -39,7 +39,8 @@ export async function drawNodePreview(
   // The engine plays sounds in a process of its own already.
   if (kind === 'audio') return (await import('./audioPreview')).renderAudioPreview(address)
   if (isRefused(address) || (await failsAgain(address))) return null
-  const draw = () => drawCardInCell(kind, element, address, MOST_WORK.card, signal)
+  const mostWork = kind === 'pdf' ? MOST_WORK.pdfCard : MOST_WORK.card
+  const draw = () => drawCardInCell(kind, element, address, mostWork, signal)
   const drawn = await draw()
     .catch((error) => {
       if (signal.aborted || (kind !== 'model' && kind !== 'fbx')) throw error
