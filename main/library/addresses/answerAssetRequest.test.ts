@@ -140,17 +140,21 @@ it('finds a file by what another says of it, and takes a missing one as expected
 it('answers an earlier version of a model with the buffer that was saved with it', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
   onTestFinished(() => void vi.useRealTimers())
-  const saves: [model: string, buffer: string][] = []
+  const models: string[] = []
   for (const shape of ['cube', 'vase', 'jug']) {
-    const buffer = await indexFile(library, project, 'vase.bin', shape)
-    const path = join(project.sourceDirectory, 'vase.bin')
+    await indexFile(library, project, 'vase #1.bin', shape)
+    const path = join(project.sourceDirectory, 'vase #1.bin')
     if (shape !== 'cube')
       await ensureContentBlobFromSource(path, getSharedContentStoreRoot(contentStoreBaseRoot))
     vi.setSystemTime(Date.now() + 100)
-    saves.push([await indexFile(library, project, 'vase.gltf', `model of a ${shape}`), buffer])
+    models.push(await indexFile(library, project, 'vase & more.gltf', `model of a ${shape}`))
     vi.setSystemTime(Date.now() + 60_000)
   }
-  const find = async (save: number) => answer(companionUrl(project.id, 'vase.bin', false, saves[save]?.[0]))
+  await indexFile(library, project, 'copy of the second.gltf', 'model of a vase')
+  const find = async (save: number) => {
+    const version = { relativePath: 'vase & more.gltf', contentHash: models[save] ?? '' }
+    return answer(companionUrl(project.id, 'vase #1.bin', false, version))
+  }
   const read = async (save: number) => {
     const found = await find(save)
     return 'path' in found && readFileSync(found.path, 'utf8')

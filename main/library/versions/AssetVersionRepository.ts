@@ -1,4 +1,5 @@
 import { basename } from 'node:path/posix'
+import type { FileVersion } from '../../../contracts/assets/assetAddress'
 import type {
   DesktopAsset,
   ProjectAssetPageRequest,
@@ -191,10 +192,11 @@ export class AssetVersionRepository {
     return this.#statements.listReferencedSources.all(projectId, contentHash)
   }
 
-  /** The version of a file that was saved together with this content of another one, such as a model's buffer. */
-  findSavedWith(projectId: string, relativePath: string, contentHash: string): SavedVersion | null {
-    const path = normalizedPath(relativePath)
-    return this.#statements.findSavedWith.get({ projectId, path, contentHash }) ?? null
+  /** The version of a file that was saved together with this one of another file, such as a model's buffer. */
+  findSavedWith(projectId: string, relativePath: string, other: FileVersion): SavedVersion | null {
+    const { contentHash } = other
+    const [path, otherPath] = [normalizedPath(relativePath), normalizedPath(other.relativePath)]
+    return this.#statements.findSavedWith.get({ projectId, path, otherPath, contentHash }) ?? null
   }
 
   /** Null when no version of the space holds this content. */

@@ -302,16 +302,17 @@ export function prepareVersionStatements(
      * is nearer to that next content belongs to it. A content that has come back is also known by its first time.
      */
     findSavedWith: database.prepare<
-      [{ projectId: string; path: string; contentHash: string }],
+      [{ projectId: string; path: string; otherPath: string; contentHash: string }],
       SavedVersion
     >(`
       WITH content AS (
         SELECT julianday(version.detected_at) AS time, (
           SELECT coalesce(min(julianday(iif(created_at > version.detected_at, created_at, detected_at))), 1e9)
           FROM asset_versions WHERE asset_id = version.asset_id AND detected_at > version.detected_at) AS nextTime
-        FROM asset_versions version JOIN assets asset ON asset.id = version.asset_id
-        WHERE version.blob_hash = @contentHash AND asset.project_id = @projectId
-        ORDER BY version.detected_at DESC LIMIT 1),
+        FROM asset_sources other JOIN asset_versions version ON version.asset_id = other.asset_id
+        WHERE other.project_id = @projectId AND other.normalized_path = @otherPath
+          AND version.blob_hash = @contentHash
+        ORDER BY other.state DESC, version.detected_at DESC LIMIT 1),
       latest AS (SELECT max((time + nextTime) / 2, nextTime - 10.0 / 86400) AS time FROM content)
       SELECT version.asset_id AS assetId, version.id AS versionId, version.blob_hash AS contentHash
       FROM latest, asset_sources source JOIN asset_versions version ON version.asset_id = source.asset_id

@@ -17,8 +17,9 @@ export async function restoreBuffers(
   const place = [versions, contentStoreBaseRoot, projectId, root, contentHash] as const
   const { path } = await resolveReferencedContent(...place)
   const companions = await findCompanions(dependencies, root, { projectId, sourceRelativePath }, path)
+  const model = { relativePath: sourceRelativePath, contentHash }
   for (const { relativePath } of companions.filter(({ relativePath }) => isModelBuffer(relativePath))) {
-    const saved = versions.findSavedWith(projectId, relativePath, contentHash)
+    const saved = versions.findSavedWith(projectId, relativePath, model)
     if (!saved || versions.getSourceState(saved.assetId)?.contentHash === saved.contentHash) continue
     await projectAssetImportService.applyVersion(saved.assetId, saved.versionId, undefined, true)
   }

@@ -22,5 +22,7 @@ export function companionAddress(
     else if (step !== '.' && step !== '') places.push(step)
   }
   const { projectId = '', historyHash = null } = readAssetAddress(address) ?? {}
-  return companionUrl(projectId, places.join('/'), isNameEnough, isModelBuffer(path) ? historyHash : null)
+  const relativePath = asset.sourceRelativePath ?? ''
+  const version = historyHash && isModelBuffer(path) ? { relativePath, contentHash: historyHash } : null
+  return companionUrl(projectId, places.join('/'), isNameEnough, version)
 }
