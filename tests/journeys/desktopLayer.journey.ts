@@ -6,13 +6,14 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { loadableAddress } from '../../contracts/wire/loadableAddress'
 import { writeLongVideo } from '../samples/writeLongVideo'
 import { dropFiles } from './dropFiles'
@@ -252,20 +253,22 @@ test('a second start on the same data ends, and the first one hears of it', asyn
   await waitFor('the first one to hear', () => readNotes().includes('opened again\n'))
 })
 
+/** Places the profile on a disk, locked by an engine on a computer of another name. */
+const lockOn = (disk: string) => (profile: string) => {
+  const place = mkdtempSync(join(disk, 'briskloom-'))
+  onTestFinished(() => rmSync(place, { recursive: true }))
+  symlinkSync('elsewhere-123', join(place, 'SingletonLock'))
+  symlinkSync(place, profile)
+}
+
 test.each([
   ['there is no browser', { PATH: '' }, () => {}, 'needs Chromium'],
   ['the display does not answer', { DISPLAY: ':4711' }, () => {}, 'DISPLAY=:4711 does not answer'],
   ['that of Wayland does not', { DISPLAY: '', WAYLAND_DISPLAY: 'none' }, () => {}, 'DISPLAY=none does not'],
   ['its profile cannot be made', {}, (profile: string) => writeFileSync(profile, ''), 'browser'],
-  [
-    'another computer uses its profile',
-    {},
-    (profile: string) => {
-      mkdirSync(profile)
-      symlinkSync('elsewhere-123', join(profile, 'SingletonLock'))
-    },
-    'open on the computer elsewhere,',
-  ],
+  // A temporary file system stands for a network drive: neither is known as a disk of this computer.
+  ['another computer uses its profile', {}, lockOn('/dev/shm'), 'open on the computer elsewhere,'],
+  ['a renamed computer has no display', { DISPLAY: ':4711' }, lockOn('/var/tmp'), ':4711 does not'],
 ])('a start says why it fails when %s', (_case, environment, prepare, reason) => {
   const dataFolder = mkdtempSync(join(folder, 'data-'))
   const userData = join(dataFolder, '@briskloom', 'desktop')
