@@ -46,9 +46,9 @@ export async function installTemporaryFile(
 export async function installUnderFreeName(
   temporaryPath: string,
   wishedPath: string,
-  options: InstallOptions = {},
+  { firstNumber = 1, ...options }: InstallOptions & { readonly firstNumber?: number } = {},
 ): Promise<string> {
-  for (let number = 1; number <= MAX_NAME_ATTEMPTS; number++) {
+  for (let number = firstNumber; number <= MAX_NAME_ATTEMPTS; number++) {
     const path = numberedPath(wishedPath, number)
     if (await installTemporaryFile(temporaryPath, path, options)) return path
   }

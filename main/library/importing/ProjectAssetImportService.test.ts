@@ -379,6 +379,17 @@ test('a file that an import has numbered is known again, though another one has 
   ])
 })
 
+test("an import's name differs from others by more than the case of its extension", async () => {
+  writeFileSync(inSpace('IMG_1.TXT'), 'copied from one camera')
+  await importFiles([text('IMG_1.TXT', 'another')], { conflictsInspected: true })
+  await importFiles([text('IMG_1.TXT', 'a third')], { conflictsInspected: true })
+  expect(['IMG_1.TXT', 'IMG_1 (2).txt', 'IMG_1 (3).txt'].map(read)).toEqual([
+    'copied from one camera',
+    'another',
+    'a third',
+  ])
+})
+
 test('a dropped folder joins the one that the space holds, also where an import would change its name', async () => {
   mkdirSync(inSpace('2024: Q1/Acme Inc.'), { recursive: true })
   const paths = ['2024: Q1/Acme Inc./a.txt', '2024: Q1/New Inc./b.txt', 'Other Inc./c.txt', '../d.txt']
