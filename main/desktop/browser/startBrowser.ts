@@ -6,6 +6,7 @@ import {
   renameSync,
   rmSync,
   statfsSync,
+  unlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { hostname } from 'node:os'
@@ -86,8 +87,9 @@ function checkProfile(folder: string): void {
         `BriskLoom is open on the computer ${owner}, with the same data. If it is not, delete ${lock}`,
       )
     }
-    // This computer has been renamed, or the folder comes from another one's backup.
-    rmSync(lock)
+    // This computer has been renamed, or the folder comes from another one's backup. From Node 23 on, `rmSync` would
+    // leave such a link, which leads nowhere.
+    unlinkSync(lock)
   }
 }
 
