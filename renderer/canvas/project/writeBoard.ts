@@ -46,11 +46,16 @@ function* writeSteps({ elements, removedIds, ...rest }: Board): Generator<void, 
   return envelope.slice(0, start) + written.join(',') + envelope.slice(start)
 }
 
+/** Leaves out `previewSrc` where the card shows `src`: with long names, it would be a quarter of the text. */
 function writeElement(element: CanvasElement, texts: AssetTexts): string {
   if (element.kind === 'group') return JSON.stringify(element)
   const { asset, ...box } = element
   let known = lastTexts.get(element.id)
-  if (known?.asset !== asset) known = { asset, text: JSON.stringify(asset) }
+  if (known?.asset !== asset) {
+    const versions = asset.versions.map((version) => ({ ...version, previewSrc: undefined }))
+    known = { asset, text: JSON.stringify({ ...asset, versions }) }
+  }
   texts.set(element.id, known)
-  return `${JSON.stringify(box).slice(0, -1)},"asset":${known.text}}`
+  const previewSrc = box.src.startsWith('data:') ? box.previewSrc : undefined
+  return `${JSON.stringify({ ...box, previewSrc }).slice(0, -1)},"asset":${known.text}}`
 }
