@@ -69,6 +69,8 @@ function keepOrder(
   entries: readonly OrganizeEntry[],
   last: readonly CanvasImageElement[],
 ): readonly CanvasImageElement[] {
+  // Ordering 100,000 files would hold up the preview that is opening.
+  if (last.length === 0) return entries.map(({ item }) => item)
   const added = new Map(entries.map(({ item }) => [item.id, item]))
   const known = last.flatMap((earlier) => {
     const item = added.get(earlier.id)
