@@ -66,6 +66,7 @@ test.each([
   ['refs\\photo.DNG', true, true],
   ['README', false, false],
   ['.env.json', false, true],
+  ['refs/~$data.json', false, true],
   ['tool.exe', false, false],
 ])('%s is supported: %s, opens in the system: %s', (name, isSupported, isSystemPreviewed) => {
   expect(isSupportedAssetFile(new File([], name))).toBe(isSupported)

@@ -18,9 +18,11 @@ export function isHiddenAssetFile(file: File): boolean {
 }
 
 /**
- * Answers whether a file or any folder above it begins with a dot, or is one that systems keep on each drive: these often
- * can't be read, which would fail the drop of a whole drive.
+ * Answers whether a file or any folder above it begins with a dot, lies beside a document that is open in Microsoft
+ * Office, or is one that systems keep on each drive: these often can't be read, which would fail the whole drop.
  */
 export function isHiddenPath(path: string): boolean {
-  return /(?:^|[\\/])(?:\.|(?:\$RECYCLE\.BIN|System Volume Information|lost\+found)(?:[\\/]|$))/.test(path)
+  return /(?:^|[\\/])(?:\.|~\$|(?:\$RECYCLE\.BIN|System Volume Information|lost\+found)(?:[\\/]|$))/.test(
+    path,
+  )
 }
