@@ -11,6 +11,11 @@ export function beginWork(): () => void {
   return () => change(-1)
 }
 
+/** Whether this page imports, deletes or saves files at present. */
+export function isWorking(): boolean {
+  return running > 0
+}
+
 function change(by: number): void {
   const wasWorking = running > 0
   running += by

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ProjectFile } from '../../../contracts/spaces/fileIndexRecords'
 import type { LocalProject } from '../../../contracts/spaces/spaceRecords'
-import type { ImportState } from '../../filemanager/importing/ImportState'
 
 const files = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => {
   const file = { id: name, projectId: 'space', relativePath: name, name, extension: 'jpg', size: 1 }
@@ -16,6 +15,7 @@ const holdRead = () => {
 }
 let status = 'ok'
 vi.stubGlobal('briskLoom', {
+  setWorking: async () => {},
   listProjectFilePage: () => isFinished.then(() => ({ status, files, nextCursor: null })),
   listProjectAssetPage: async () => ({ status: 'ok', assets: [], nextCursor: null }),
   listProjectChanges: async () => ({ summary: { fileCount: files.length, writeCount: 0 }, change: null }),
@@ -55,15 +55,16 @@ test('a change shows at once, and no read that began before it brings the old fi
   expect(readShown()).toEqual(['z/a.jpg'])
 })
 
-test('a space that changes while it is read is no failure as long as files are imported into it', async () => {
+test('a space that changes while it is read is no failure as long as files are imported or deleted', async () => {
   const { appStore, NO_OPEN_SPACE } = await import('../appStore')
   const { loadProjectData } = await import('./loadProjectData')
   const { dropSnapshots } = await import('./spaceSnapshots')
+  const { beginWork } = await import('../../shell/beginWork')
   status = 'stale'
   dropSnapshots('space')
   appStore.setState({ ...NO_OPEN_SPACE, activeProject: { id: 'space' } as LocalProject })
   expect(await loadProjectData('space')).toBe('failed')
-  appStore.setState({ imports: new Map([['space', {} as ImportState]]) })
+  beginWork()
   expect(await loadProjectData('space')).toBe('overtaken')
   expect(appStore.getState().projectError).toBe('')
 })

@@ -1,5 +1,6 @@
 import type { MessageKey } from '../../../contracts/language/english'
 import { ProjectFileIndexChangedError } from '../../../contracts/spaces/readProjectPages'
+import { isWorking } from '../../shell/beginWork'
 import { appStore, isBeingScanned, isOpenSpace, setFileCount } from '../appStore'
 import { getCachedData, type ProjectDataSnapshot, requestProjectDataSnapshot } from './spaceSnapshots'
 
@@ -46,8 +47,9 @@ async function load(projectId: string, showLoading: boolean): Promise<LoadOutcom
   } catch (error) {
     if (!isWanted() || (error as Error).name === 'AbortError') return 'overtaken'
     const hasChanged = error instanceof ProjectFileIndexChangedError
-    if (hasChanged && (isBeingScanned(projectId) || appStore.getState().imports.has(projectId))) {
-      // The running scan changes the files, and will also have them read again. So will the scan that follows an import.
+    if (hasChanged && (isBeingScanned(projectId) || isWorking())) {
+      // The running scan changes the files, and will also have them read again. So will the scan that follows an import
+      // or a deletion.
       return 'overtaken'
     }
     appStore.setState({
