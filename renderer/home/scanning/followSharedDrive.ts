@@ -1,5 +1,5 @@
 import { appStore } from '../appStore'
-import { startScan } from './startScan'
+import { hasBeenScanned, startScan } from './startScan'
 
 const STEP = 1000
 /** How many steps to rest after a scan. */
@@ -11,6 +11,8 @@ const REST_FACTOR = 10
 export function followSharedDrive(): () => void {
   let projectId = ''
   let rest = 0
+  /** Added if the scan has failed to read a file: a film that finds no room would be read again every half minute. */
+  let restAfterFailure = 0
   const timer = setInterval(() => {
     const { activeProject, scanJobs } = appStore.getState()
     const scan = activeProject && scanJobs.get(activeProject.id)
@@ -18,9 +20,16 @@ export function followSharedDrive(): () => void {
     if (scan.projectId !== projectId) {
       projectId = scan.projectId
       rest = SHORTEST_REST
+      restAfterFailure = 0
     }
-    if (scan.status === 'running') rest += scan.phase === 'counting' ? REST_FACTOR : 0
-    else if (rest > 0) rest -= 1
+    if (scan.status === 'running') {
+      if (scan.phase === 'counting') rest += REST_FACTOR
+      else if (hasBeenScanned(projectId)) restAfterFailure += REST_FACTOR
+      return
+    }
+    if (scan.failedCount > 0) rest += restAfterFailure
+    restAfterFailure = 0
+    if (rest > 0) rest -= 1
     else if (!document.hidden) {
       rest = SHORTEST_REST
       void startScan(scan.projectId)
