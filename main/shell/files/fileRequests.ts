@@ -64,7 +64,16 @@ export function registerFileIpcHandlers(
   answerChannel('assetRenameSource', (request) =>
     inTurn(request.seenFile.fileId, () => renameSourceFile(dependencies, request)),
   )
-  answerChannel('imageEditorGetSource', ({ assetId }) => imageEditService.getSource(assetId))
+  answerChannel('imageEditorGetSource', ({ assetId }) =>
+    imageEditService.getSource(assetId).catch(async () => {
+      // Another program has perhaps changed the file, and no scan has read it since, for example on a full disk.
+      const { projectId, sourceRelativePath } = requireAsset(assetId)
+      const project = dependencies.projectRepository.requireById(projectId)
+      const look = await dependencies.scanJobService.seekFile(project, sourceRelativePath).catch(() => null)
+      if (look?.failure) throw look.failure
+      return imageEditService.getSource(assetId)
+    }),
+  )
   answerChannel('imageEditorSaveCrop', (request) => imageEditService.saveCrop(request))
   answerChannel('imageAppsList', () => discoverImageApps())
 }
