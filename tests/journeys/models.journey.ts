@@ -40,6 +40,8 @@ beforeAll(async () => {
   await writeModelOfEachFormat(library)
   await writeManyModels(library, 12)
   writeFileSync(at('two points.ply'), makePly({ ...shape, positions: [0, 0, 0, 0, 1, 0], indices: [] }))
+  // Laser scanners often write doubles.
+  writeFileSync(at('scanned.ply'), makePly(shape).replaceAll('float', 'double'))
   application = await startApplication()
   page = await application.getPage()
   await makePatient(page)
@@ -107,7 +109,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(21 + Object.keys(damaged).length)
+  expect(seen.size).toBe(22 + Object.keys(damaged).length)
 })
 
 test('a model turns under the pointer, rests without it, and stays turned when it is saved again, until its size changes', async () => {
