@@ -695,6 +695,9 @@ test('files whose names others have taken keep their versions, and one that repl
     'page 1.txt',
     'page 2.txt',
     'page 3.txt',
+    'a plan.txt',
+    'a plan~1.txt',
+    'a plan~2.txt',
   ]
   for (const name of names) write(name)
   await scan()
@@ -712,6 +715,10 @@ test('files whose names others have taken keep their versions, and one that repl
   // The first page is taken out, and the others are numbered anew.
   rename('page 2.txt', 'page 1.txt')
   rename('page 3.txt', 'page 2.txt')
+  // Some programs keep several backups: each save drops the oldest.
+  rename('a plan~1.txt', 'a plan~2.txt')
+  rename('a plan.txt', 'a plan~1.txt')
+  write('a plan.txt', 'new plan')
   await scan()
   const follow = (path: string) => {
     const { id, versions } = library.assetAt(project, path)
@@ -727,6 +734,7 @@ test('files whose names others have taken keep their versions, and one that repl
     'draft.txt',
     'page 1.txt',
     'page 2.txt',
+    'a plan~2.txt',
   ]
   expect(places.map(follow)).toEqual([
     ['final, old/a.txt', ids.get('final/a.txt'), 1],
@@ -738,8 +746,9 @@ test('files whose names others have taken keep their versions, and one that repl
     ['draft.txt', ids.get('draft.txt'), 2],
     ['page 1.txt', ids.get('page 2.txt'), 1],
     ['page 2.txt', ids.get('page 3.txt'), 1],
+    ['a plan~2.txt', ids.get('a plan~2.txt'), 2],
   ])
-  expect(await isStored('draft.txt')).toBe(true)
+  for (const path of ['draft.txt', 'a plan~2.txt']) expect(await isStored(path)).toBe(true)
 })
 
 test('a sound keeps its versions while Audacity exports another over it, and a renamed one takes them along', async () => {
