@@ -749,6 +749,14 @@ test('files whose names others have taken keep their versions, and one that repl
     ['a plan~2.txt', ids.get('a plan~2.txt'), 2],
   ])
   for (const path of ['draft.txt', 'a plan~2.txt']) expect(await isStored(path)).toBe(true)
+
+  // A new first page is read at once, though the place was that of the deleted one before.
+  rename('page 2.txt', 'page 3.txt')
+  rename('page 1.txt', 'page 2.txt')
+  write('page 1.txt', 'new page')
+  await scan()
+  await expect.poll(() => fileAt('page 1.txt')?.contentHash, { timeout: 60_000 }).toBeTruthy()
+  expect(follow('page 2.txt')).toEqual(['page 2.txt', ids.get('page 2.txt'), 1])
 })
 
 test('a sound keeps its versions while Audacity exports another over it, and a renamed one takes them along', async () => {
