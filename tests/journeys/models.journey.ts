@@ -42,6 +42,8 @@ beforeAll(async () => {
   writeFileSync(at('two points.ply'), makePly({ ...shape, positions: [0, 0, 0, 0, 1, 0], indices: [] }))
   // Laser scanners often write doubles.
   writeFileSync(at('scanned.ply'), makePly(shape).replaceAll('float', 'double'))
+  const whole = shape.positions.map((place) => Math.round(place * 20))
+  writeFileSync(at('voxels.ply'), makePly({ ...shape, positions: whole }).replaceAll('float', 'int'))
   // In the coordinates of a land survey, floats would all be the same here.
   const positions = shape.positions.map((place) => place / 10 + 5_400_000)
   writeFileSync(at('surveyed.obj'), makeObj({ ...shape, positions }, 'none.mtl'))
@@ -112,7 +114,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(23 + Object.keys(damaged).length)
+  expect(seen.size).toBe(24 + Object.keys(damaged).length)
 })
 
 test('a model turns under the pointer, rests without it, and stays turned when it is saved again, until its size changes', async () => {

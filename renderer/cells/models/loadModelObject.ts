@@ -232,11 +232,14 @@ function bringNear(text: string): string {
   })
 }
 
-/** The graphics card takes no 64-bit floats. Large coordinates only fit into 32 bits once the shape is centred. */
+/** Three.js draws corners only from 32-bit floats, into which large coordinates only fit once the shape is centred. */
 function toFloats(shape: BufferGeometry): BufferGeometry {
-  shape.center()
-  for (const [name, { array, itemSize }] of Object.entries(shape.attributes)) {
-    if (array instanceof Float64Array) shape.setAttribute(name, new Float32BufferAttribute(array, itemSize))
+  // Centring would round whole numbers, such as those of voxels.
+  if (shape.attributes.position?.array instanceof Float64Array) shape.center()
+  for (const [name, { array, itemSize, normalized }] of Object.entries(shape.attributes)) {
+    // Colours are drawn from bytes, too.
+    if (normalized || array instanceof Float32Array) continue
+    shape.setAttribute(name, new Float32BufferAttribute(array, itemSize))
   }
   return shape
 }
