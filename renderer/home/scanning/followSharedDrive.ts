@@ -13,6 +13,7 @@ export function followSharedDrive(): () => void {
   let rest = 0
   /** Added if the scan has failed to read a file: a film that finds no room would be read again every half minute. */
   let restAfterFailure = 0
+  let fileCount = 0
   const timer = setInterval(() => {
     const { activeProject, scanJobs } = appStore.getState()
     const scan = activeProject && scanJobs.get(activeProject.id)
@@ -27,7 +28,9 @@ export function followSharedDrive(): () => void {
       else if (hasBeenScanned(projectId)) restAfterFailure += REST_FACTOR
       return
     }
-    if (scan.failedCount > 0) rest += restAfterFailure
+    // While a colleague copies files, the last one always fails, and people wait for the next.
+    if (scan.failedCount > 0 && scan.totalSupportedFileCount === fileCount) rest += restAfterFailure
+    fileCount = scan.totalSupportedFileCount
     restAfterFailure = 0
     if (rest > 0) rest -= 1
     else if (!document.hidden) {

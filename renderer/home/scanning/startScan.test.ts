@@ -53,6 +53,12 @@ test('a space that stays open on a shared drive is scanned regularly, but rarely
   show('completed', { failedCount: 1 })
   expect(await countScans(9)).toBe(0)
   expect(await countScans(3)).toBeGreaterThan(0)
+
+  // A colleague is copying photos, the last of which is incomplete.
+  show('running', { phase: 'generating-previews' })
+  await countScans(1)
+  show('completed', { failedCount: 1, totalSupportedFileCount: 20 })
+  expect(await countScans(2)).toBeGreaterThan(0)
   end()
   vi.useRealTimers()
 })
