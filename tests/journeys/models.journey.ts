@@ -47,6 +47,10 @@ beforeAll(async () => {
   // In the coordinates of a land survey, floats would all be the same here.
   const positions = shape.positions.map((place) => place / 10 + 5_400_000)
   writeFileSync(at('surveyed.obj'), makeObj({ ...shape, positions }, 'none.mtl'))
+  const corners = shape.indices.map(
+    (corner) => `VERTEX ${positions.slice(corner * 3, corner * 3 + 3).join(' ')}`,
+  )
+  writeFileSync(at('surveyed.stl'), `SOLID VASE\n${corners.join('\n')}\nENDSOLID VASE`)
   application = await startApplication()
   page = await application.getPage()
   await makePatient(page)
@@ -114,7 +118,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(24 + Object.keys(damaged).length)
+  expect(seen.size).toBe(25 + Object.keys(damaged).length)
 })
 
 test('a model turns under the pointer, rests without it, and stays turned when it is saved again, until its size changes', async () => {
