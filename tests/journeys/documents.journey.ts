@@ -293,7 +293,8 @@ test('a PDF file that is exported anew while its window is minimised is shown', 
 test('of a film that another program has overwritten, the first version is said to be lost', async () => {
   const colorAt = () => ({ r: 40, g: 200, b: 40 })
   await writeLongVideo(join(library, 'asleep.webm'), { seconds: 3, bytes: 30_000, colorAt })
-  await page.locator('.thumb-strip').getByRole('button', { name: 'asleep.webm' }).click()
+  await closePreview(page)
+  await card('asleep.webm').click()
   await page.locator('.media-time', { hasText: '0:03' }).waitFor()
   await page.getByRole('tab', { name: '版本' }).click()
   await page.getByText('正在预览 V2').waitFor()
