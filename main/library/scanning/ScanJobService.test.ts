@@ -776,6 +776,35 @@ test('a sound keeps its versions while Audacity exports another over it, and a r
   expect(library.assetAt(project, 'talk0.mp3').id).toBe(talk)
 })
 
+test('a file that was changed on two computers keeps its versions beside the conflict copy of a sync program', async () => {
+  const copies = [
+    'a plan.sync-conflict-20270101-001923-MSCQMYC.txt',
+    'idea (conflicted copy 2027-01-01 001923).txt',
+  ]
+  const originals = ['a plan.txt', 'idea.txt']
+  for (const name of originals) write(name)
+  await scan()
+  const ids = originals.map((name) => library.assetAt(project, name).id)
+  for (const [index, name] of originals.entries()) {
+    renameSync(inSpace(name), inSpace(copies[index] ?? ''))
+    write('.incoming.tmp', `${name} of the other computer`)
+    renameSync(inSpace('.incoming.tmp'), inSpace(name))
+  }
+  await scan()
+  await scan()
+  for (const [index, name] of originals.entries()) {
+    expect(library.assetAt(project, name)).toMatchObject({ id: ids[index], versions: [{}, {}] })
+    expect(library.assetAt(project, copies[index] ?? '').versions).toHaveLength(1)
+  }
+
+  // People who prefer their copy put it back, and some delete the other file first.
+  rmSync(inSpace('idea.txt'))
+  await scan()
+  for (const [index, name] of originals.entries()) renameSync(inSpace(copies[index] ?? ''), inSpace(name))
+  await scan()
+  expect(originals.map((name) => library.assetAt(project, name).id)).toEqual(ids)
+})
+
 test('a file keeps its versions when it is renamed just after it was written here, or after it was gone for a while', async () => {
   write('a.txt', 'first')
   await scan()
