@@ -89,6 +89,14 @@ it('answers each variant of each kind with the right file, type and life', async
   }
 })
 
+it('converts a phone’s photo that has the name of a JPEG, also an earlier version', async () => {
+  const hash = await indexFile(library, project, 'phone.jpg', sampleHeic)
+  for (const wanted of [address('phone.jpg', 'original'), historyAssetUrl(project.id, hash, 'original')]) {
+    const { format, width } = await sharp((await load(wanted)).path).metadata()
+    expect([format, width]).toEqual(['jpeg', 48])
+  }
+})
+
 it('refuses what is not of the space, and logs why', async () => {
   writeFileSync(join(library.folder, 'outside.png'), await paint(10, 10))
   await indexFile(library, project, 'inside.png', await paint(10, 10))

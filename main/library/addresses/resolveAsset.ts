@@ -14,7 +14,7 @@ import { projectIdSchema } from '../../../contracts/valueRecords'
 import { decodeProjectAssetRelativePath } from '../contents/resolveProjectAssetPath'
 import { isUnchanged } from '../files/ScannedFile'
 import { folderProcesses } from '../folders/FolderProcesses'
-import { ensureCameraImagePreview, getCameraPreviewPath } from '../pictures/cameraPicture'
+import { ensureCameraImagePreview, getCameraPreviewPath, isHeic } from '../pictures/cameraPicture'
 import { findCameraExtension } from '../pictures/drawThumbnail'
 import {
   ensureProjectThumbnail,
@@ -123,6 +123,9 @@ async function resolveVariant(
     return { ...image, headers: LONG_LIVED }
   }
   if (variant === 'camera') return resolveCameraPreview(sources, content)
+  if (isAskedWhole && contentHash && (await isHeic(path))) {
+    return resolveCameraPreview(sources, { ...content, sourceRelativePath: 'asset.heic' })
+  }
   const isThumbnail = isThumbnailVariant(variant)
   if (!isThumbnail && variant !== 'original') throw new Error('Unsupported asset variant')
   if (contentHash && isThumbnail) {
