@@ -379,6 +379,15 @@ test('a file that an import has numbered is known again, though another one has 
   ])
 })
 
+test('what a file held before it was edited is known again as its version', async () => {
+  const { assetId, secondId } = await importTwoVersions('IMG_1.txt', 'from the card', 'edited')
+  await library.imports.applyVersion(assetId, secondId)
+  const [card, other] = [text('IMG_1.txt', 'from the card'), text('IMG_1.txt', 'another camera')]
+  const relativePath = 'IMG_1.txt'
+  expect((await inspect([card])).conflicts).toMatchObject([{ relativePath, sameContent: true }])
+  expect((await inspect([other])).conflicts).toMatchObject([{ relativePath, sameContent: false }])
+})
+
 test("an import's name differs from others by more than the case of its extension", async () => {
   writeFileSync(inSpace('IMG_1.TXT'), 'copied from one camera')
   await importFiles([text('IMG_1.TXT', 'another')], { conflictsInspected: true })
