@@ -31,7 +31,7 @@ export function resizeCrop(start: CropRect, handle: CropHandle, dx: number, dy: 
   const state = editorStore.getState()
   const canvas = getCanvas(state)
   const ratio = ratioValue(state.edit.ratioKey, canvas)
-  const minimum = Math.max(16, Math.ceil(MIN_BOX_SIZE / scale))
+  const minimum = Math.ceil(MIN_BOX_SIZE / scale)
   const [x, y] = [dx / scale, dy / scale]
   const crop = ratio
     ? resizeRatio(start, handle, x, y, ratio, canvas, minimum)
