@@ -8,6 +8,7 @@ import { Popover } from '../../shell/kit/Popover'
 import { t } from '../../shell/language/t'
 import { formatVersionTime } from '../../shell/language/timeText'
 import { getPreviewSources } from '../content/previewSources'
+import { PIXEL_SCALE } from '../view/zoomAndPan'
 import { formatCompareVersion, versionOriginLabel, versionUserNote } from './versionTexts'
 import './versionDialogs.css'
 
@@ -122,6 +123,10 @@ function VersionPicture({
           width={640}
           height={360}
           decoding="async"
+          onLoad={({ currentTarget: image }) => {
+            const scale = image.getBoundingClientRect().width / image.naturalWidth
+            image.style.imageRendering = scale >= PIXEL_SCALE ? 'pixelated' : ''
+          }}
           onError={() => setAttempt(attempt + 1)}
         />
       ) : (
