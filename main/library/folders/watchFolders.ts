@@ -133,7 +133,9 @@ function startWatch(folder: string): DirectoryWatch | null {
   try {
     return createDirectoryWatch(folder, {
       onEvent(event, path, size = 0) {
-        if (!PROJECT_ASSET_EXTENSIONS.has(pathExtension(path))) return
+        // Folders whose names are not valid UTF-8 can't be watched, but a scan counts the files in them.
+        const isUnnamed = path.includes('\uFFFD')
+        if (!isUnnamed && !PROJECT_ASSET_EXTENSIONS.has(pathExtension(path))) return
         const isRecording =
           event === 'change' && size > LARGE_FILE_BYTES && ['video', 'audio'].includes(fileKindOf(path))
         if (!isRecording || !holdBack(path)) gather(path)
