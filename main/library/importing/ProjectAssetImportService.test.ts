@@ -379,13 +379,20 @@ test('a file that an import has numbered is known again, though another one has 
   ])
 })
 
-test('what a file held before it was edited is known again as its version', async () => {
-  const { assetId, secondId } = await importTwoVersions('IMG_1.txt', 'from the card', 'edited')
-  await library.imports.applyVersion(assetId, secondId)
-  const [card, other] = [text('IMG_1.txt', 'from the card'), text('IMG_1.txt', 'another camera')]
-  const relativePath = 'IMG_1.txt'
-  expect((await inspect([card])).conflicts).toMatchObject([{ relativePath, sameContent: true }])
-  expect((await inspect([other])).conflicts).toMatchObject([{ relativePath, sameContent: false }])
+test('what a file held before it was edited is known again as its version, also under a number', async () => {
+  const cards = ['one camera', 'another camera', 'a third'].map((content) => text('IMG_1.txt', content))
+  for (const card of cards.slice(0, 2)) {
+    const { assets } = await importFiles([card], { conflictsInspected: true })
+    const assetId = assets[0]?.id ?? ''
+    await importFiles([text('IMG_1.txt', 'edited')], { targetAssetId: assetId })
+    const { versions } = library.assets.getById(assetId) ?? {}
+    await library.imports.applyVersion(assetId, versions?.[1]?.id ?? '')
+  }
+  expect((await inspect(cards)).conflicts).toMatchObject([
+    { relativePath: 'IMG_1.txt', sameContent: true },
+    { relativePath: 'IMG_1 (2).txt', sameContent: true },
+    { relativePath: 'IMG_1.txt', sameContent: false },
+  ])
 })
 
 test("an import's name differs from others by more than the case of its extension", async () => {

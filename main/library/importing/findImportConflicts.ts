@@ -142,25 +142,22 @@ async function describeConflict(
     sameContent: existingHash === incomingHash && (!isPlaceTaken || (await isInFile(absolutePath))),
   }
   if (conflict.sameContent || !incomingHash) return conflict
-  // A photo that has been edited since its last import: what the card still holds is kept as a version.
-  const edited = source && versions.getById(source.assetId)
-  if (edited?.versions.some((version) => version.contentHash === incomingHash)) {
-    const storedPath = getContentBlobPath(getSharedContentStoreRoot(contentStoreBaseRoot), incomingHash)
-    if (await isInFile(storedPath)) return { ...conflict, sameContent: true }
+  // An earlier import may have given the incoming file a number, since another one has its name. If it has been edited
+  // since, what came in is kept as a version.
+  const storedPath = getContentBlobPath(getSharedContentStoreRoot(contentStoreBaseRoot), incomingHash)
+  for (const known of versions.listVersionSources(projectId, incomingHash)) {
+    if (withoutNumber(known.relativePath) !== withoutNumber(relativePath)) continue
+    if (!(await isInFile(join(rootPath, known.relativePath))) && !(await isInFile(storedPath))) continue
+    const { size, modifiedAt } = known
+    return {
+      ...conflict,
+      relativePath: known.relativePath,
+      existingSize: size,
+      existingModifiedAt: modifiedAt,
+      sameContent: true,
+    }
   }
-  // Since another file has the name, an earlier import may have given the incoming one a number.
-  const numbered = versions
-    .listReferencedSources(projectId, incomingHash)
-    .find((source) => withoutNumber(source.relativePath) === withoutNumber(relativePath))
-  if (!numbered || !(await isInFile(join(rootPath, numbered.relativePath)))) return conflict
-  const { size, modifiedAt } = numbered
-  return {
-    ...conflict,
-    relativePath: numbered.relativePath,
-    existingSize: size,
-    existingModifiedAt: modifiedAt,
-    sameContent: true,
-  }
+  return conflict
 }
 
 /** The path before `numberedPath` changed it. Imports also change the case of extensions. */

@@ -192,6 +192,11 @@ export class AssetVersionRepository {
     return this.#statements.listReferencedSources.all(projectId, contentHash)
   }
 
+  /** Present source files that have a version with this content. */
+  listVersionSources(projectId: string, contentHash: string): ReferencedSource[] {
+    return this.#statements.listVersionSources.all(projectId, contentHash)
+  }
+
   /** The version of a file that was saved together with this one of another file, such as a model's buffer. */
   findSavedWith(projectId: string, relativePath: string, other: FileVersion): SavedVersion | null {
     const { contentHash } = other

@@ -183,6 +183,10 @@ export function prepareVersionStatements(
     listReferencedSources: database.prepare<[string, string], ReferencedSource>(`
       SELECT relative_path AS relativePath, size, modified_at AS modifiedAt FROM asset_sources
       WHERE project_id = ? AND content_hash = ? AND state = 'present'`),
+    listVersionSources: database.prepare<[string, string], ReferencedSource>(`
+      SELECT DISTINCT source.relative_path AS relativePath, size, modified_at AS modifiedAt
+      FROM asset_versions version JOIN asset_sources source ON source.asset_id = version.asset_id
+      WHERE project_id = ? AND blob_hash = ? AND source.state = 'present'`),
     insertSource: database.prepare<
       [Omit<SourceRow, 'state'> & { readonly normalizedPath: string; readonly now: string }]
     >(`
