@@ -805,6 +805,21 @@ test('a file that was changed on two computers keeps its versions beside the con
   expect(originals.map((name) => library.assetAt(project, name).id)).toEqual(ids)
 })
 
+test('a conflict copy that has been worked on for days keeps its versions when it gets the name of the deleted file', async () => {
+  const copy = 'idea (conflicted copy 2027-01-01 001923).txt'
+  for (const name of ['idea.txt', copy]) write(name)
+  await scan()
+  const { id } = library.assetAt(project, copy)
+  write(copy, 'the work of two days')
+  const later = new Date(Date.now() + 2 * 24 * 60 * 60_000)
+  utimesSync(inSpace(copy), later, later)
+  rmSync(inSpace('idea.txt'))
+  await scan()
+  renameSync(inSpace(copy), inSpace('idea.txt'))
+  await scan()
+  expect(library.assetAt(project, 'idea.txt')).toMatchObject({ id, versions: [{}, {}] })
+})
+
 test('a file keeps its versions when it is renamed just after it was written here, or after it was gone for a while', async () => {
   write('a.txt', 'first')
   await scan()

@@ -82,10 +82,10 @@ export function readKnownFiles(
     const knownFiles = new Map<string, FileIndexEntry>()
     const lostFiles: LostFile[] = []
     for (const lost of database.prepare<[string], LostFile>(selectLost).iterate(projectId)) {
-      const { relativePath, size, modifiedAt, diskNumber, contentHash } = lost
+      const { relativePath, size, modifiedAt, diskNumber, bornAt, contentHash } = lost
       if (numbers.has(diskNumber) || states.has(`${size} ${modifiedAt}`)) lostFiles.push(lost)
       if (!wanted.paths.has(relativePath)) continue
-      knownFiles.set(relativePath, { relativePath, ...nothingKnown, assetContentHash: contentHash })
+      knownFiles.set(relativePath, { relativePath, ...nothingKnown, bornAt, assetContentHash: contentHash })
     }
     // The index comes last, since another file can have taken the place of a lost one.
     const newFolders = wanted.changedFiles.map(({ relativePath }) => pathFolder(relativePath))
