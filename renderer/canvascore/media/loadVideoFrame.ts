@@ -9,6 +9,8 @@ import { cacheImage, type Picture } from './pictureCaches'
  * is spread over them.
  */
 const VIDEO_FRAME_TIMEOUT_MS = 4000
+/** Recordings of many hours would hold up the pictures of all other films. */
+const LONGEST_LOADING_MS = 20_000
 /** Some files never report the end of a seek, though their frame is there. */
 const SEEK_TIMEOUT_MS = 1000
 /** On a busy machine, a frame can come a moment after the end of its seek. */
@@ -47,6 +49,7 @@ export async function loadVideoFrame(source: string): Promise<Picture> {
         silence = setTimeout(reject, VIDEO_FRAME_TIMEOUT_MS)
       }
       limitSilence()
+      timers.push(setTimeout(reject, LONGEST_LOADING_MS))
       video.addEventListener('progress', limitSilence, { signal: listening.signal })
       video.crossOrigin = 'anonymous'
       video.preload = 'metadata'
