@@ -86,6 +86,11 @@ export function isUnchanged(current: FileState, recorded: FileState | undefined)
   return current.size === recorded?.size && current.modifiedAt === recorded.modifiedAt
 }
 
+/** Size and time, which ZIP archives and many USB sticks keep only to two seconds. */
+export function describeRoughly({ size, modifiedAt }: FileState): string {
+  return `${size} ${Math.floor(Date.parse(modifiedAt) / 2000)}`
+}
+
 const FIRST_TIME = Date.parse('0000-01-01T00:00:00.000Z')
 const LAST_TIME = Date.parse('9999-12-31T23:59:59.999Z')
 

@@ -843,6 +843,19 @@ test('a file keeps its versions when it is renamed just after it was written her
   expect(library.assetAt(project, 'c.txt').versions.length).toBeGreaterThan(2)
 })
 
+test('a file keeps its versions when it comes back to another folder from where times are rounded', async () => {
+  write('a.txt', 'first')
+  utimesSync(inSpace('a.txt'), 1_700_000_001.5, 1_700_000_001.5)
+  await scan()
+  const { id } = library.assetAt(project, 'a.txt')
+  rmSync(inSpace('a.txt'))
+  await scan()
+  write('old/a.txt', 'first')
+  utimesSync(inSpace('old/a.txt'), 1_700_000_000, 1_700_000_000)
+  await scan()
+  expect(library.assetAt(project, 'old/a.txt').id).toBe(id)
+})
+
 test('a file that is edited while it is gone keeps its versions, and has its new content', async () => {
   write('a.txt', 'first')
   await scan()
