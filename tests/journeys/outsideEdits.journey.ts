@@ -126,3 +126,17 @@ test('the gallery shows the same place again after a script has written all its 
   write(400, 500)
   await expect.poll(readTop, { timeout: PATIENCE_MILLISECONDS }).toBe(1000)
 })
+
+test('new pictures come into view after most others were deleted', async () => {
+  const gallery = main.locator('.file-gallery')
+  await gallery.evaluate((files) => files.scrollTo(0, files.scrollHeight))
+  rmSync(arches)
+  for (let index = 100; index < 490; index += 1) rmSync(join(library, `${index}.jpg`))
+  const cards = main.locator('.file-card')
+  await expect.poll(() => cards.count(), { timeout: PATIENCE_MILLISECONDS }).toBeLessThan(15)
+  for (let index = 500; index < 600; index += 1) {
+    writeFileSync(join(library, `${index}.jpg`), Buffer.concat([read('lamp'), Buffer.from(`${index}`)]))
+  }
+  await expect.poll(() => cards.count(), { timeout: PATIENCE_MILLISECONDS }).toBeGreaterThan(15)
+  expect(await gallery.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+})
