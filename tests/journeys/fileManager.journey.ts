@@ -85,7 +85,8 @@ test('all that a search finds is chosen at once, and let go when the search ends
   await page.mouse.move(x + 50, y + 46)
   await page.mouse.up()
   await expect.poll(countSelected).toBe(2)
-  await page.keyboard.press('Space')
+  // Ctrl+Space is only meant for an input method.
+  for (const key of ['Control+Space', 'Space']) await page.keyboard.press(key)
   await expect.poll(countSelected).toBe(3)
   await button('清除搜索').click()
   await expect.poll(countSelected).toBe(0)
