@@ -223,6 +223,19 @@ test.concurrent('a short sound that is saved again waits no longer than other fi
   await vi.waitFor(() => expect(places[2]).toContain(''), PATIENCE_MS)
 })
 
+test.concurrent('a large text to which a program adds lines all the time is told again after a pause', async () => {
+  const { inSpace, reports } = await watchSpace()
+  await writeFile(inSpace('log.csv'), '')
+  await truncate(inSpace('log.csv'), 2e7)
+  await vi.waitFor(() => expect(reports).toHaveLength(1), PATIENCE_MS)
+  for (const line of 'abc') {
+    appendFileSync(inSpace('log.csv'), line)
+    await setTimeout(2000)
+  }
+  expect(reports).toHaveLength(1)
+  await vi.waitFor(() => expect(reports).toHaveLength(2), PATIENCE_MS)
+})
+
 test.runIf(process.platform === 'linux')(
   'a film is left alone while a program records it, even if that writes only every few seconds',
   { concurrent: true },
