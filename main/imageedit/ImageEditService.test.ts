@@ -533,20 +533,25 @@ it('saves line art as such, but keeps two greys of a palette', async () => {
   }
 })
 
-it.each(['tiff', 'png', 'jpeg'] as const)(
-  'keeps a scanned page in greys when it is straightened and lightened, as a %s',
-  async (format) => {
+it.each([
+  ['tiff', 'b-w'],
+  ['png', 'b-w'],
+  ['jpeg', 'b-w'],
+  ['png', 'grey16'],
+] as const)(
+  'keeps a scanned page in greys when it is straightened and lightened, as a %s of the kind %s',
+  async (format, space) => {
     const edit: Edit = { transform: { straighten: 1 }, adjustments: adjust({ exposure: 20, contrast: 30 }) }
     const saved: Buffer[] = []
     for (const [name, page] of [
-      ['page', grey()],
+      ['page', grey().toColourspace(space)],
       ['colours', grey().toColourspace('srgb')],
     ] as const) {
       await indexFile(library, project, `${name}.${format}`, await page.toFormat(format).toBuffer())
       saved.push(await save(`${name}.${format}`, edit))
     }
     const [page = Buffer.alloc(0), colours] = saved
-    expect(await sharp(page).metadata()).toMatchObject({ space: 'b-w', channels: 1 })
+    expect(await sharp(page).metadata()).toMatchObject({ space, channels: 1 })
     expect(await difference(page, sharp(colours))).toBeLessThan(1)
   },
 )

@@ -226,18 +226,18 @@ async function paint(edit: PictureEdit, painting: Painting, metadata: PictureMet
     }
     // In colours, a grey page would be three times as large, and printed with four inks. A profile of greys wouldn't fit
     // the new levels.
-    const staysGrey = space === 'b-w' && !metadata.hasProfile && isGrey(target)
-    if (!isDeep) return staysGrey ? openPixels(target).extractChannel('green') : openPixels(target)
-    const image = openPixels(target).toColourspace('rgb16')
-    return hasAlpha ? image : image.removeAlpha()
+    const isOpaque = isDeep ? !hasAlpha : target.channels === 3
+    const hadGreys = (space === 'b-w' || space === 'grey16') && !metadata.hasProfile
+    const image = isDeep ? openPixels(target).toColourspace('rgb16') : openPixels(target)
+    if (hadGreys && isOpaque && isGrey(target)) return image.extractChannel('green')
+    return isDeep && isOpaque ? image.removeAlpha() : image
   } finally {
     threads.end()
   }
 }
 
 function isGrey({ data, channels }: SharedPixels): boolean {
-  if (channels !== 3) return false
-  for (let place = 0; place < data.length; place += 3) {
+  for (let place = 0; place < data.length; place += channels) {
     if (data[place] !== data[place + 1] || data[place] !== data[place + 2]) return false
   }
   return true
