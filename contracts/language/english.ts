@@ -1078,6 +1078,7 @@ export const english = {
   磁盘空间不足: 'The disk is full',
   '文件太大，无法存入这个磁盘': 'The file is too large for this disk',
   '磁盘是只读的，无法写入': 'The disk is read-only',
+  '文件是只读的，请先允许写入': 'The file is read-only. Make it writable first',
   '一次最多导出 10000 个文件': 'At most 10,000 files can be exported at once',
   导出位置不是文件夹: 'Export location is not a folder',
   '素材文件不存在，请先同步目录': 'Asset file not found. Sync the folder first',
