@@ -125,6 +125,12 @@ it('shows each picture in its own colours', async () => {
   const kinds = long.readUInt32LE(long.indexOf(Buffer.from('5301030003000000', 'hex')) + 8)
   long.fill(Buffer.from([1, 0, 1, 0, 1, 0]), kinds, kinds + 6)
   long.fill(Buffer.from([0, 0, 0, color.r, 0, 0, 0, color.g, 0, 0, 0, color.b]), 8, 8 + 30 * 20 * 12)
+  // An aerial photo of water, which is black in infrared: its fourth channel is unspecified, and the last entry of its
+  // directory names a coordinate system.
+  const aerial = await red.clone().ensureAlpha(0).tiff({ compression: 'none' }).toBuffer()
+  const fourth = aerial.indexOf(Buffer.from('5201030001000000', 'hex'))
+  aerial[fourth + 8] = 0
+  aerial.writeUInt16LE(34_735, fourth + 12)
   const gamma = Buffer.from('0000000467414d41000186a031e8965f', 'hex')
   const cases: [name: string, bytes: Buffer][] = [
     ['wide.psd', makeFlatPsd(3, numbers, icc)],
@@ -138,6 +144,7 @@ it('shows each picture in its own colours', async () => {
     ['linear.png', Buffer.concat([png.subarray(0, 33), gamma, png.subarray(33)])],
     ['lab.tif', tiff],
     ['long.tif', long],
+    ['aerial.tif', aerial],
   ]
   for (const [name, bytes] of cases) {
     const { contentHash } = await indexImageSource(write(name, bytes), cache)
