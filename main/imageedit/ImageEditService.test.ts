@@ -257,6 +257,16 @@ it.each(['png', 'webp', 'tiff'] as const)('keeps what the camera has told of a %
   }
 })
 
+it('keeps the coordinate system of an aerial photo, which tells that its fourth channel is infrared', async () => {
+  const tiff = await paint().ensureAlpha(0).tiff({ compression: 'none' }).toBuffer()
+  const extraSamples = tiff.indexOf(Buffer.from('5201030001000000', 'hex'))
+  tiff[extraSamples + 8] = 0
+  const system = Buffer.from('af870300', 'hex')
+  system.copy(tiff, extraSamples + 12)
+  await indexFile(library, project, 'aerial.tif', tiff)
+  expect((await save('aerial.tif', { adjustments: adjust({ exposure: 20 }) })).includes(system)).toBe(true)
+})
+
 it.each([
   ['a scan', 'jpg', addNotesToJpeg, ['<?xml note>', '\x01\x01\x2c\x01\x2c']],
   ['a PNG, also behind its pixels', 'png', addNotesToPng, ['Grüße 你好', 'Jane Doe']],
