@@ -2,9 +2,12 @@ import type { Stats } from 'node:fs'
 import { lstat, open, rename } from 'node:fs/promises'
 import { readChunks } from './readChunks'
 
-/** Whether a file belongs to another user. The superuser, who may write everywhere, doesn't count. */
-export function isOfOthers({ uid }: Stats): boolean {
-  return uid !== 0 && uid !== process.getuid?.()
+/**
+ * Whether a file belongs to another user. The superuser, who may write everywhere, doesn't count. Network drives may give
+ * all files to one user: there, pass the owner of a new file as `ownId`.
+ */
+export function isOfOthers({ uid }: Stats, ownId = process.getuid?.()): boolean {
+  return uid !== 0 && uid !== ownId
 }
 
 /**

@@ -569,12 +569,10 @@ test.runIf(process.getuid?.() === 0)('a replaced file stays with its group', asy
   expect([read('a.txt'), statSync(inSpace('a.txt')).gid]).toEqual(['second', 1])
 })
 
-test("another user's file stays theirs", async () => {
+// Only the superuser can give a file away.
+test.runIf(process.getuid?.() === 0)("another user's file stays theirs", async () => {
   const { assetId, secondId } = await importTwoVersions('a.txt', 'first', 'second')
-  // Only the superuser can give a file away.
-  if (process.getuid?.() === 0) chownSync(inSpace('a.txt'), 1, 1)
-  else vi.spyOn(process, 'getuid').mockReturnValue(1)
-  onTestFinished(() => void vi.restoreAllMocks())
+  chownSync(inSpace('a.txt'), 1, 1)
   const { ino, uid } = statSync(inSpace('a.txt'))
   await library.imports.applyVersion(assetId, secondId)
   expect(read('a.txt')).toBe('second')

@@ -21,7 +21,8 @@ export function writeChosenFile(
     withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
       await write(temporaryPath)
       const replaced = await lstat(path).catch(() => null)
-      if (replaced?.isFile() && isOfOthers(replaced)) await overwriteFile(temporaryPath, path)
+      const { uid } = await lstat(temporaryPath)
+      if (replaced?.isFile() && isOfOthers(replaced, uid)) await overwriteFile(temporaryPath, path)
       else await installTemporaryFile(temporaryPath, path, { replace: true })
       await keepNames(folder)
     }),
