@@ -479,6 +479,17 @@ it.each([
   }
 })
 
+it('keeps the scale of a map that is lightened, and not of one that is turned', async () => {
+  const map = await paint().tiff({ compression: 'none' }).toBuffer()
+  const scale = Buffer.from('0e830c0001000000', 'hex')
+  // A number of 8 bytes in the place of `XResolution`, which is as long.
+  scale.copy(map, map.indexOf(Buffer.from('1a01050001000000', 'hex')))
+  await indexFile(library, project, 'map.tif', map)
+  const lightened = await save('map.tif', { adjustments: adjust({ exposure: 1 }) })
+  const turned = await save('map.tif', { transform: { rotation: 90 } })
+  expect([lightened, turned].map((saved) => saved.includes(scale))).toEqual([true, false])
+})
+
 it('gives none to a TIFF in CIELAB, which sharp reads with an opacity of its own', async () => {
   const bytes = await paint().tiff({ compression: 'none' }).toBuffer()
   bytes[bytes.indexOf(Buffer.from('060103000100000002', 'hex')) + 8] = 8
