@@ -277,6 +277,13 @@ test('a double click opens the file of its card where the preview puts an arrow,
     .locator('.thumb-strip .thumb')
     .evaluateAll((all) => all.map((one) => one.ariaLabel))
   await expect.poll(readName).toBe(names[(names.indexOf(name) + 2) % names.length])
+  await close()
+  // If the pointer slips in between, the browser counts two single clicks.
+  await page.mouse.move(x + 8, y + 8)
+  await strike(1)
+  await page.mouse.move(x + 12, y + 8)
+  await strike(1)
+  expect(await readName()).toBe(name)
 })
 
 test('a click on the picture, or Escape, ends what is written about it', async () => {
