@@ -46,6 +46,12 @@ test.each([
   expect(names(buildFileManagerEntries(elements, key, direction))).toEqual(expected)
 })
 
+test('files of the same name follow the order of their folders', () => {
+  const elements = ['10/front.jpg', '9/front.jpg'].map((path, index) => ({ ...image(path), id: `${index}` }))
+  const [first] = buildFileManagerEntries(elements, 'name', 'asc')
+  expect(first?.folderPath).toBe('9')
+})
+
 test('merging changes into a known order gives what sorting anew gives', async () => {
   const make = (number: number) =>
     image(`picture ${(number * 7919) % 3001}`, { size: number % 5 ? number % 97 : undefined })

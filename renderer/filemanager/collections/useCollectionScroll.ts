@@ -271,5 +271,7 @@ function isInOrder(before: FilePlace, now: FilePlace): boolean {
   if (before.entry === now.entry) return true
   const { key } = fileManagerStore.getState().preference
   const [old, current] = [getAssetEntry(before.entry.item), getAssetEntry(now.entry.item)]
-  return before.groupId === now.groupId && compareRising(old, current, key) === 0
+  // Another folder hardly moves a file.
+  const { folderPath } = old
+  return before.groupId === now.groupId && compareRising(old, { ...current, folderPath }, key) === 0
 }
