@@ -1,3 +1,4 @@
+import { formatMiddleEllipsis } from '../../preview/inspector/pathText'
 import { ConfirmDialog } from '../../shell/kit/ConfirmDialog'
 import { Check } from '../../shell/kit/icons'
 import { t } from '../../shell/language/t'
@@ -29,7 +30,7 @@ export function ConflictDialog({ host }: { readonly host: FileManagerViewProps }
                 {name}
               </b>
               <span className="cut-text" title={relativePath}>
-                {relativePath}
+                {formatMiddleEllipsis(relativePath, 40)}
               </span>
             </div>
             <Choice
