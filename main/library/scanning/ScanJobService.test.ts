@@ -22,6 +22,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScanProgressEvent } from '../../../contracts/spaces/scanRecords'
@@ -896,8 +897,11 @@ test('a picture that is saved again and again while a large film is read has a v
   truncateSync(inSpace('film.mp4'), 2 ** 40)
   const receiver = { isDestroyed: () => false, send() {} }
   library.scans.start(project, receiver, [''])
+  await vi.waitFor(() => expect(fileAt('film.mp4')).not.toBeNull(), 60_000)
   for (const [count, color] of colors.slice(1).entries()) {
     await save(color)
+    // The watch may gather changes for seconds before its first report.
+    if (count === 0) await wait(3000)
     library.scans.requestReconcile(project, receiver, [''])
     const readVersions = () => library.assetAt(project, 'a.png').versions
     await vi.waitFor(() => expect(readVersions()).toHaveLength(count + 2), 60_000)

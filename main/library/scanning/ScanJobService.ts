@@ -63,6 +63,7 @@ interface ScanJob extends ScanRequest {
   readonly wholeAt: number
   summary: ScanJobSummary
   isApplying: boolean
+  readonly startedAt: number
   /** When the scan last told something. */
   heardAt: number
   isAccompanied: boolean
@@ -151,6 +152,7 @@ export class ScanJobService {
       wholeAt: isPart ? wholeAt : performance.now(),
       summary,
       isApplying: false,
+      startedAt: Date.now(),
       heardAt: performance.now(),
       isAccompanied: false,
     }
@@ -177,7 +179,8 @@ export class ScanJobService {
   async #accompany(job: ScanJob): Promise<void> {
     if (job.isAccompanied) return
     job.isAccompanied = true
-    const changedSince = Date.now() - BUSY_MS
+    // Not the time of the first report: the watch gathers changes for seconds.
+    const changedSince = job.startedAt
     let read: ScanRequest | undefined
     let readAt = performance.now()
     for (;;) {
