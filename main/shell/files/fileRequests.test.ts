@@ -91,6 +91,15 @@ describe('renaming', () => {
     await requests.scan(projectId)
     await rename('dragon_ske.json', 'wyvern_ske.json')
     expect(read('shots/wyvern_tex.json')).toBe('dragon_tex.json')
+    // Figures often get the name of the one that they follow, whose atlas nobody sees.
+    for (const name of ['wolf.json', 'wolf.atlas', 'wolf v2.json', 'wolf v2.atlas'])
+      requests.write(`shots/${name}`, name)
+    await requests.scan(projectId)
+    await rename('wolf.json', 'wolf v1.json')
+    await rename('wolf v2.json', 'wolf.json')
+    expect([read('shots/wolf.atlas'), read('shots/wolf v1.atlas')]).toEqual(['wolf v2.atlas', 'wolf.atlas'])
+    await rename('lion-ess.skel', 'wolf-ess.skel')
+    expect(read('shots/wolf.atlas')).toBe('wolf v2.atlas')
     // With this name, the atlas would have one character more than disks allow.
     const longest = `${'x'.repeat(250)}.skel`
     expect(await rename('tiger.skel', longest)).toMatchObject({ sourceRelativePath: longest })
