@@ -9,6 +9,7 @@ import { joinClasses } from '../shell/kit/joinClasses'
 import { prefersStillness } from '../shell/kit/prefersStillness'
 import { usePresence } from '../shell/kit/usePresence'
 import { useAppLanguage } from '../shell/language/appLanguage'
+import { readErrorText } from '../shell/language/readErrorText'
 import { t } from '../shell/language/t'
 import { useStore } from '../shell/store/createStore'
 import { useCellsAhead } from './content/previewCells'
@@ -93,6 +94,11 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
     setPreviewed(version && { over: own.contentKey, version }),
   )
 
+  const openOutside = () =>
+    host.actions
+      .openSystemPreview(element)
+      .catch((error) => host.onStatus(readErrorText(error, t('无法打开系统应用')), 'error'))
+
   if (!mounted) return null
   const name = getCanvasAssetName(element)
   return (
@@ -125,6 +131,7 @@ export function PreviewPanel({ host, element, isOpen, onGone }: PreviewPanelProp
           flight={flight}
           entrance={entrance}
           onStep={siblings.length > 1 ? step : undefined}
+          onOpenOutside={sources === own && own.full.startsWith('data:') ? openOutside : undefined}
           onContextMenu={(place) => setMenuPlace(place)}
         />
         <Announcement text={name} />
