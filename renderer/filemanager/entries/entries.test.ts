@@ -107,4 +107,7 @@ test('files that arrive in a hidden folder are hidden, too', () => {
   setElementsVisible(['Films/Cuts/3.png'], false)
   hideArrivals(before, elements)
   expect(readHidden()).toEqual(['Films/Cuts/3.png', 'Films/5.png', 'Films/New/6.png'])
+  const moved = { ...makeTestFile('Films/4.png'), id: 'Stills/4.png' }
+  hideArrivals(elements, [...elements.filter(({ id }) => id !== moved.id), moved])
+  expect(readHidden()).toContain(moved.id)
 })

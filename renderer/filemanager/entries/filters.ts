@@ -54,12 +54,14 @@ export function useHiddenFolders(elements: Elements): void {
   }, [elements])
 }
 
-/** Hides new files in folders of which all files were hidden. */
+/** Hides files that are new to a folder of which all files were hidden, also if they come from another folder. */
 export function hideArrivals(before: Elements, elements: Elements): void {
   const { hiddenElementIds } = fileManagerStore.getState()
   if (hiddenElementIds.size === 0) return
-  const knownIds = new Set(before.map(({ id }) => id))
-  const arrivals = elements.filter(({ id }) => !knownIds.has(id))
+  const lastFolders = new Map(before.map((element) => [element.id, getAssetEntry(element).folderPath]))
+  const arrivals = elements.filter(
+    (element) => lastFolders.get(element.id) !== getAssetEntry(element).folderPath,
+  )
   if (arrivals.length === 0) return
   const shownFolders = listFolders(before.filter(({ id }) => !hiddenElementIds.has(id)))
   const hiddenFolders = listFolders(before.filter(({ id }) => hiddenElementIds.has(id)))
