@@ -356,6 +356,22 @@ test('in columns, files stay in view while the window and others change, and lea
   await page.getByRole('slider').press('Home')
 })
 
+test('the gallery stays where it was when a picture is edited in the preview, and goes on from there', async () => {
+  await page.getByRole('slider').press('End')
+  await page.mouse.move(700, 500)
+  await scroll(9000)
+  await scroll(-1500)
+  const [edited, next] = (await page.locator('.file-card').all()).slice(-2)
+  const [name, nextName] = [await edited?.getAttribute('aria-label'), await next?.getAttribute('aria-label')]
+  await edited?.click()
+  const files = readdirSync(library, { recursive: true, encoding: 'utf8' })
+  appendFileSync(join(library, files.find((path) => name?.endsWith(basename(path))) ?? ''), ' ')
+  await page.locator(`.file-card[aria-label="${name}"]`).waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await expect.poll(readFocusedFile).toBe(nextName)
+  await page.getByRole('slider').press('Home')
+})
+
 test('a key struck twice leads one step on, to home and back', async () => {
   const strikeTwice = async (key: string) => {
     await takeIn(page)
