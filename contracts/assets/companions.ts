@@ -40,7 +40,9 @@ export function getFigureCompanions(path: string): string[] {
 export function getAtlasNames(skeletonPath: string): string[] {
   const name = pathName(skeletonPath)
   const stem = name.replace(/\.skel\.bytes$/i, '').replace(/\.(?:skel|json)$/i, '')
-  const stems = new Set([stem, stem.replace(/-(?:pro|ess)$/i, '')])
+  // Imports number a figure whose name is taken, and leave out an atlas that the space already holds.
+  const ownStem = stem.replace(/ \(\d+\)$/, '')
+  const stems = new Set([stem, ownStem].flatMap((start) => [start, start.replace(/-(?:pro|ess)$/i, '')]))
   return [...stems].flatMap((start) =>
     ['.atlas', '-pma.atlas', '.atlas.txt', '-pma.atlas.txt'].map((end) => start + end),
   )
