@@ -97,6 +97,8 @@ test('a dialog keeps the keys and the focus to itself, and gives the focus back'
   await expect.poll(focusedText).toBe('None')
   await page.keyboard.press('ArrowDown')
   await expect.poll(focusedText).toBe('Size')
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(focusedText).toBe('None')
   await page.keyboard.press('Escape')
   await dialog().waitFor({ state: 'detached' })
   await expect.poll(focusedText).toBe('Group by')

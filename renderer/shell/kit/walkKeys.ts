@@ -10,9 +10,14 @@ export function walkKeys(surface: RefObject<HTMLElement | null>): KeyTable {
     const now = buttons.indexOf(document.activeElement as HTMLElement)
     buttons.at(findNext(now) % buttons.length)?.focus()
   }
+  const next = focus((now) => now + 1)
+  const previous = focus((now) => (now < 0 ? -1 : now - 1))
   return {
-    arrowdown: focus((now) => now + 1),
-    arrowup: focus((now) => (now < 0 ? -1 : now - 1)),
+    arrowdown: next,
+    arrowup: previous,
+    // Some menus have buttons side by side, such as colours.
+    arrowright: next,
+    arrowleft: previous,
     home: focus(() => 0),
     end: focus(() => -1),
   }
