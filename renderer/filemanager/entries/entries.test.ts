@@ -4,6 +4,7 @@ import { fileManagerStore } from '../fileManagerStore'
 import { delayToNextDateGrouping } from './dateGroups'
 import { findDuplicateGroups } from './duplicateFiles'
 import { hideArrivals, setElementsVisible } from './filters'
+import { findRenamedFolder } from './findRenamedFolder'
 import { groupFileManagerEntries } from './groupFileManagerEntries'
 import { makeTestEntry, makeTestFile } from './makeTestFile'
 
@@ -110,4 +111,17 @@ test('files that arrive in a hidden folder are hidden, too', () => {
   const moved = { ...makeTestFile('Films/4.png'), id: 'Stills/4.png' }
   hideArrivals(elements, [...elements.filter(({ id }) => id !== moved.id), moved])
   expect(readHidden()).toContain(moved.id)
+})
+
+test.each([
+  ['renamed', ['Marks/1.png', 'Marks/Old/2.png'], 'Marks'],
+  ['moved into another folder', ['Clients/Logos/1.png', 'Clients/Logos/Old/2.png'], 'Clients/Logos'],
+  ['emptied into a folder with other files', ['Icons/1.png', 'Icons/Old/2.png'], null],
+  ['emptied into no folder', ['1.png', 'Old/2.png'], null],
+  ['deleted', [], null],
+])('an open folder that was %s', (_, paths, newPath) => {
+  const ids = ['Logos/1.png', 'Logos/Old/2.png']
+  const before = ['Icons/Old/3.png', ...ids].map((path) => makeTestEntry(path))
+  const moved = paths.map((path, index) => ({ ...makeTestFile(path), id: ids[index] ?? '' }))
+  expect(findRenamedFolder('Logos', before, [makeTestFile('Icons/Old/3.png'), ...moved])).toBe(newPath)
 })
