@@ -3,7 +3,7 @@ import type { OrganizeEntry } from '../../canvascore/organize/organizeEntry'
 import { fileManagerStore } from '../fileManagerStore'
 import { delayToNextDateGrouping } from './dateGroups'
 import { findDuplicateGroups } from './duplicateFiles'
-import { hideArrivals, setElementsVisible } from './filters'
+import { setElementsVisible, settleArrivals } from './filters'
 import { findRenamedFolder } from './findRenamedFolder'
 import { groupFileManagerEntries } from './groupFileManagerEntries'
 import { makeTestEntry, makeTestFile } from './makeTestFile'
@@ -94,7 +94,7 @@ test('files count as duplicates by the hash of their contents alone', () => {
   ])
 })
 
-test('files that arrive in a hidden folder are hidden, too', () => {
+test('files that arrive in a hidden folder are hidden, and shown again when they leave it', () => {
   const before = ['a.png', 'Films/1.png', 'Films/2.png', 'Films/Cuts/3.png', 'Stills/4.png'].map((path) =>
     makeTestFile(path),
   )
@@ -103,14 +103,17 @@ test('files that arrive in a hidden folder are hidden, too', () => {
   const elements = [...before, ...arrivals.map((path) => makeTestFile(path))]
   const readHidden = () => [...fileManagerStore.getState().hiddenElementIds].slice(3)
   // One file in the folder is still in view.
-  hideArrivals(before, elements)
+  settleArrivals(before, elements)
   expect(readHidden()).toEqual([])
   setElementsVisible(['Films/Cuts/3.png'], false)
-  hideArrivals(before, elements)
+  settleArrivals(before, elements)
   expect(readHidden()).toEqual(['Films/Cuts/3.png', 'Films/5.png', 'Films/New/6.png'])
-  const moved = { ...makeTestFile('Films/4.png'), id: 'Stills/4.png' }
-  hideArrivals(elements, [...elements.filter(({ id }) => id !== moved.id), moved])
-  expect(readHidden()).toContain(moved.id)
+  const hidden = { ...makeTestFile('Films/4.png'), id: 'Stills/4.png' }
+  const shown = { ...makeTestFile('Stills/2.png'), id: 'Films/2.png' }
+  const others = elements.filter(({ id }) => id !== hidden.id && id !== shown.id)
+  settleArrivals(elements, [...others, hidden, shown])
+  expect(fileManagerStore.getState().hiddenElementIds).toContain(hidden.id)
+  expect(fileManagerStore.getState().hiddenElementIds).not.toContain(shown.id)
 })
 
 test.each([

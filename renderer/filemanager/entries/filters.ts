@@ -45,17 +45,20 @@ export function setElementsVisible(elementIds: readonly string[], visible: boole
   })
 }
 
-/** Keeps a hidden folder out of view while files arrive in it. */
+/** Keeps a hidden folder out of view while files come and go in it. */
 export function useHiddenFolders(elements: Elements): void {
   const last = useRef(elements)
   useEffect(() => {
-    hideArrivals(last.current, elements)
+    settleArrivals(last.current, elements)
     last.current = elements
   }, [elements])
 }
 
-/** Hides files that are new to a folder of which all files were hidden, also if they come from another folder. */
-export function hideArrivals(before: Elements, elements: Elements): void {
+/**
+ * Hides files that have come into a folder of which all files were hidden, and shows those that have left one for a
+ * folder in view.
+ */
+export function settleArrivals(before: Elements, elements: Elements): void {
   const { hiddenElementIds } = fileManagerStore.getState()
   if (hiddenElementIds.size === 0) return
   const lastFolders = new Map(before.map((element) => [element.id, getAssetEntry(element).folderPath]))
@@ -66,12 +69,19 @@ export function hideArrivals(before: Elements, elements: Elements): void {
   const shownFolders = listFolders(before.filter(({ id }) => !hiddenElementIds.has(id)))
   const hiddenFolders = listFolders(before.filter(({ id }) => hiddenElementIds.has(id)))
   for (const path of [UNGROUPED_FOLDER_PATH, ...shownFolders]) hiddenFolders.delete(path)
-  const hidden = arrivals.filter((element) => isAtOrBelow(getAssetEntry(element).folderPath, hiddenFolders))
-  if (hidden.length > 0)
-    setElementsVisible(
-      hidden.map(({ id }) => id),
-      false,
-    )
+  const change = (visible: boolean, isConcerned: (folderPath: string, id: string) => boolean) => {
+    const changed = arrivals.filter((element) => isConcerned(getAssetEntry(element).folderPath, element.id))
+    if (changed.length > 0)
+      setElementsVisible(
+        changed.map(({ id }) => id),
+        visible,
+      )
+  }
+  change(false, (folderPath) => isAtOrBelow(folderPath, hiddenFolders))
+  change(
+    true,
+    (folderPath, id) => shownFolders.has(folderPath) && hiddenFolders.has(lastFolders.get(id) ?? ''),
+  )
 }
 
 /** The folders of these files, and those around them. */
