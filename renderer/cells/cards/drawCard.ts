@@ -54,13 +54,17 @@ window.fetch = async (request, options) => {
   const asked = companions
   const { pathname, search } = new URL(new Request(request).url)
   const address = requestedAssetAddress(splitCellPath(pathname + search)[1]) ?? ''
-  const isCompanion = readAssetAddress(address)?.revision === null
+  const revision = readAssetAddress(address)?.revision
+  const isCompanion = revision === null
   // A companion that can't be loaded keeps this state, which no file has, so the card is drawn again.
   if (isCompanion) asked.set(address, '')
   const answer = await load(request, options)
   if (isCompanion) asked.set(address, readFileState(answer))
-  // The file itself is missing, for example with its drive. This is no address, so the card is drawn again each time.
-  else if (answer.status === 204) asked.set('missing', 'missing')
+  // The file itself is missing, for example with its drive, or has just been saved with other content than its address
+  // stands for. This is no address, so the card is drawn again each time.
+  else if (answer.status === 204 || (revision && answer.headers.get('Cache-Control') === 'no-store')) {
+    asked.set('missing', 'missing')
+  }
   return answer
 }
 
