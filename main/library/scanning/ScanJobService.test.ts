@@ -1368,9 +1368,11 @@ test('files that are moved or change places while their folders are listed are f
 })
 
 test('a file that moves into a place left while the folder is listed keeps its history, and the next one starts anew', async () => {
-  for (const name of ['a.txt', 'b.txt', 'c.txt', 'old.txt', 'new.txt']) write(name)
+  const names = ['a.txt', 'b.txt', 'c.txt', 'old.txt', 'new.txt', 'shoot/a.txt', 'shoot/b.txt']
+  for (const name of names) write(name)
   await scan()
   const { id } = library.assetAt(project, 'c.txt')
+  const saved = library.assetAt(project, 'shoot/a.txt').id
   renameSync(inSpace('new.txt'), inSpace('old.txt'))
   const recorder = new ScanRecorder(project.id, library.files, library.assets)
   const messages: ScanWorkerMessage[] = []
@@ -1380,10 +1382,18 @@ test('a file that moves into a place left while the folder is listed keeps its h
     renameSync(inSpace('b.txt'), inSpace('a.txt'))
     renameSync(inSpace('c.txt'), inSpace('b.txt'))
     write('c.txt', 'another')
+    // As when a script optimises pictures before it renames their folder.
+    write('shoot/.a.txt', 'optimised')
+    renameSync(inSpace('shoot/.a.txt'), inSpace('shoot/a.txt'))
+    renameSync(inSpace('shoot'), inSpace('web'))
   })
   for (const message of messages) Array.from(recorder.record(message))
   await scan()
   expect(library.assetAt(project, 'b.txt').id).toBe(id)
+  expect(library.assetAt(project, 'web/a.txt')).toMatchObject({
+    id: saved,
+    versions: [{}, { state: 'pending' }],
+  })
 })
 
 test('on a disk that numbers its files anew, they are followed also while others go or move on', async () => {
