@@ -335,16 +335,19 @@ it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that 
   write('near & far.png', await paint(60, 40).png().toBuffer())
   execFileSync('mkfifo', [join(folder, 'pipe.png')])
   mkdirSync(join(folder, 'below'))
-  for (const [name, isShown] of [
-    ['near &amp; far.png', true],
-    ['pipe.png', false],
-    ['../near &amp; far.png', false],
+  for (const [name, relativePath, isShown] of [
+    ['near &amp; far.png', 'drawn.svg', true],
+    ['pipe.png', 'drawn.svg', false],
+    ['../near &amp; far.png', 'drawn.svg', false],
+    ['../near &amp; far.png', 'below/drawn.svg', true],
   ] as const) {
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40">
       <image href='${name}' width="60" height="40"/></svg>`
     const path = write(name.startsWith('.') ? 'below/drawn.svg' : 'drawn.svg', drawing)
-    const { contentHash } = await indexImageSource(path, cache)
-    const { channels } = await sharp(getThumbnailPath(cache, contentHash, 'gallery')).stats()
+    const { contentHash } = await indexImageSource(path, cache, relativePath)
+    const card = getThumbnailPath(cache, contentHash, 'gallery')
+    const { channels } = await sharp(card).stats()
+    rmSync(card)
     expect([name, (channels[1]?.mean ?? 0) > 100]).toEqual([name, isShown])
   }
 })

@@ -90,7 +90,7 @@ async function hashChangedFile(
   const path = join(folders.rootPath, file.relativePath)
   let isUnreadable = false
   try {
-    const content = await indexImageSource(path, folders.thumbnailCacheRoot)
+    const content = await indexImageSource(path, folders.thumbnailCacheRoot, file.relativePath)
     return { file: await confirmHash(folders, file, known, content), isFailed: false }
   } catch (error) {
     isUnreadable = error instanceof PictureError
