@@ -50,6 +50,10 @@ export function SpaceSidebar({ host, elements, sortKey, direction, currentEntrie
     searchField.current?.select()
   }
   useKeyLayer(!isPreviewOpen, { last: { 'mod+f': enterSearch } satisfies ShortcutKeys<'search'> })
+  useKeyLayer(!isPreviewOpen, {
+    ignores: (target) => target !== searchField.current,
+    last: { escape: () => changeFilters({ search: '' }) },
+  })
   return (
     <ResizableSidebar>
       <CanvasStructurePanel
