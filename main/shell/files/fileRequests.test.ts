@@ -100,6 +100,11 @@ describe('renaming', () => {
     expect([read('shots/wolf.atlas'), read('shots/wolf v1.atlas')]).toEqual(['wolf v2.atlas', 'wolf.atlas'])
     await rename('lion-ess.skel', 'wolf-ess.skel')
     expect(read('shots/wolf.atlas')).toBe('wolf v2.atlas')
+    // A numbered figure can also have the atlas of the first one, but prefers its own.
+    for (const name of ['wolf (2).json', 'wolf (2).atlas']) requests.write(`shots/${name}`, name)
+    await requests.scan(projectId)
+    await rename('wolf (2).json', 'fox.json')
+    expect(read('shots/fox.atlas')).toBe('wolf (2).atlas')
     // With this name, the atlas would have one character more than disks allow.
     const longest = `${'x'.repeat(250)}.skel`
     expect(await rename('tiger.skel', longest)).toMatchObject({ sourceRelativePath: longest })

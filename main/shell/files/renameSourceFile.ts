@@ -59,11 +59,15 @@ async function copyAtlas(
   getNames: (path: string) => string[],
 ): Promise<void> {
   const newNames = getNames(targetPath)
+  const copied = new Set<string>()
   for (const [place, name] of getNames(sourcePath).entries()) {
+    const newName = newNames[place % newNames.length] ?? name
+    // The names that follow are those of other figures' atlases.
+    if (copied.has(newName)) continue
     const atlas = await resolveFileInside(root, join(dirname(sourcePath), name)).catch(() => null)
     if (!atlas) continue
+    copied.add(newName)
     const folder = join(root, dirname(targetPath))
-    const newName = newNames[place % newNames.length] ?? name
     const path = join(folder, newName)
     await withTemporaryFile(join(folder, '.briskloom-copy-'), async (temporaryPath) => {
       await copyContent(atlas, atlas, temporaryPath)
