@@ -54,6 +54,15 @@ test('a space that could not be scanned, as on a full disk, is scanned again whe
   expect(startProjectScan).toHaveBeenCalledWith('full')
 })
 
+test('the progress of a new space is shown until all is read, also after its drive has paused', () => {
+  const isShownAfter = (status: ScanProgressEvent['status']) => {
+    tell({ projectId: 'paused', status })
+    return appStore.getState().shownScans.has('paused')
+  }
+  appStore.setState({ shownScans: new Set(['paused']) })
+  expect([isShownAfter('failed'), isShownAfter('completed')]).toEqual([true, false])
+})
+
 test('after its scan, the first files of a new space pass for all no sooner than all are read', async () => {
   const readState = () => {
     const { files, fileCounts, isPartial } = appStore.getState()
