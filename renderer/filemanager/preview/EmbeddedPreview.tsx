@@ -24,18 +24,23 @@ export function openPreview(elementId: string, viewport: HTMLElement | null): vo
 }
 
 /**
- * Closes the preview, which shrinks back into the file's thumbnail. `findPlace` tells from which file people go on: that
- * one is scrolled into view.
+ * Closes the preview, which shrinks back into the file's thumbnail. If that is out of view, `findPlace` tells from which
+ * file people go on: that one is scrolled into view.
  */
 function closePreview(viewport: HTMLElement | null, findPlace: (elementId: string) => string): void {
   const { elementId } = previewStore.getState()
   if (!viewport || !elementId) return
-  const placeId = findPlace(elementId)
-  findItem(viewport, placeId)?.scrollIntoView({ block: 'nearest' })
   const item = findItem(viewport, elementId)
+  const placeId = item && isInView(item, viewport) ? elementId : findPlace(elementId)
+  findItem(viewport, placeId)?.scrollIntoView({ block: 'nearest' })
   previewStore.setState({ elementId: null, origin: item && getFileManagerPreviewOrigin(item, elementId) })
   // The arrow keys continue from there.
   if (!item || placeId !== elementId || fileManagerStore.getState().focusedElementId) focusFile(placeId)
+}
+
+function isInView(item: HTMLElement, viewport: HTMLElement): boolean {
+  const [{ top, bottom }, view] = [item.getBoundingClientRect(), viewport.getBoundingClientRect()]
+  return bottom > view.top && top < view.bottom
 }
 
 export interface EmbeddedPreviewProps {
