@@ -240,6 +240,8 @@ test('a sound plays on where it was when it is saved again', async () => {
 
 test('another version of a poster is shown, also while the page of the last one is still being drawn', async () => {
   await closePreview(page)
+  // The gallery stays where the song was before it was saved again.
+  await page.locator('.file-gallery').evaluate((gallery) => gallery.scrollTo(0, 0))
   const version = (number: number) => page.getByRole('button', { name: `预览 V${number}`, exact: true })
   const slow = makePdf({ text: '', ground: '0 0 9 9 re f '.repeat(1000), repeats: 300 })
   writeFileSync(join(library, 'poster.pdf'), makePdf({ text: 'first' }))
