@@ -111,10 +111,9 @@ function findInPlace(
   const index = siblings.findIndex(({ id }) => id === elementId)
   if (index < 0) return elementId
   const { key } = fileManagerStore.getState().preference
-  const isInPlace = (item: CanvasImageElement) => {
-    const before = first.find(({ id }) => id === item.id) ?? item
-    return compareRising(getAssetEntry(before), getAssetEntry(item), key) === 0
-  }
+  const before = new Map(first.map((item) => [item.id, item]))
+  const isInPlace = (item: CanvasImageElement) =>
+    compareRising(getAssetEntry(before.get(item.id) ?? item), getAssetEntry(item), key) === 0
   const found = siblings.slice(index).find(isInPlace) ?? siblings.slice(0, index).findLast(isInPlace)
   return found?.id ?? elementId
 }
