@@ -251,7 +251,10 @@ export function makePly({ positions, indices }: Shape): string {
 
 export function makeStl({ positions, indices }: Shape): Buffer {
   const faces = groups(indices, 3).map((face) => {
-    const corners = face.flatMap((corner) => positions.slice(corner * 3, corner * 3 + 3))
+    const corners = face.flatMap((corner) => {
+      const [x = 0, y = 0, z = 0] = positions.slice(corner * 3, corner * 3 + 3)
+      return [x, -z, y]
+    })
     return Buffer.concat([numbers('f4', [0, 0, 0, ...corners]), Buffer.alloc(2)])
   })
   return Buffer.concat([Buffer.alloc(80), numbers('u4', [faces.length]), ...faces])
