@@ -94,10 +94,16 @@ test('cards show what is in documents and sounds, and a stand-in for what cannot
 
 test('a click on the stand-in of a letter opens it in the system’s application, as is written there', async () => {
   await card('letter.docx').dblclick()
-  await page.getByRole('img', { name: 'letter.docx' }).click()
+  const standIn = page.getByRole('img', { name: 'letter.docx' })
+  await standIn.hover({ position: { x: 50, y: 50 } })
+  await page.mouse.down()
+  await standIn.hover()
+  await page.mouse.up()
+  await standIn.click()
   const readOpened = () => readFileSync(join(programs, 'opened'), { encoding: 'utf8', flag: 'a+' })
-  await expect.poll(readOpened).toBe(`${join(library, 'letter.docx')}\n`)
+  await expect.poll(readOpened).not.toBe('')
   await closePreview(page)
+  expect(readOpened(), 'after a drag and a click').toBe(`${join(library, 'letter.docx')}\n`)
 })
 
 test('they are there again after scrolling away and back, and along the preview', async () => {
