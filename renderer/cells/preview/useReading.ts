@@ -22,8 +22,18 @@ export function useReading(view: RefObject<HTMLElement | null>, isShown: boolean
       pagedown: scrollTo(({ scrollTop, clientHeight }) => scrollTop + PAGE_SHARE * clientHeight),
       pageup: scrollTo(({ scrollTop, clientHeight }) => scrollTop - PAGE_SHARE * clientHeight),
       home: scrollTo(() => 0),
-      end: scrollTo(({ scrollHeight }) => scrollHeight),
+      end: () => view.current && scrollToEnd(view.current),
     },
+  })
+}
+
+/** Parts of a text get their true height only once they are near, so the end moves away for some frames. */
+function scrollToEnd(view: HTMLElement, frames = 12): void {
+  view.scrollTo({ top: view.scrollHeight })
+  const { scrollTop } = view
+  requestAnimationFrame(() => {
+    // Somebody who already scrolls back is left alone.
+    if (frames > 0 && view.scrollTop >= scrollTop) scrollToEnd(view, frames - 1)
   })
 }
 
