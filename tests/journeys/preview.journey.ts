@@ -278,11 +278,17 @@ test('a double click opens the file of its card where the preview puts an arrow,
     .evaluateAll((all) => all.map((one) => one.ariaLabel))
   await expect.poll(readName).toBe(names[(names.indexOf(name) + 2) % names.length])
   await close()
-  // If the pointer slips in between, the browser counts two single clicks.
-  await page.mouse.move(x + 8, y + 8)
-  await strike(1)
-  await page.mouse.move(x + 12, y + 8)
-  await strike(1)
+  // If the pointer slips in between, the browser counts two single clicks. They tell their times themselves, since a
+  // busy computer would take too long between them.
+  const session = await page.context().newCDPSession(page)
+  const timestamp = Date.now() / 1000
+  for (const slip of [0, 4]) {
+    const press = { x: x + 8 + slip, y: y + 8, button: 'left', clickCount: 1 } as const
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { ...press, type, timestamp: timestamp + slip / 40 })
+    }
+    await button('下一张').waitFor()
+  }
   expect(await readName()).toBe(name)
 })
 
