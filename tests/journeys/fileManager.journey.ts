@@ -361,9 +361,16 @@ test('the gallery stays where it was when a picture is edited in the preview, an
   await page.mouse.move(700, 500)
   await scroll(9000)
   await scroll(-1500)
-  const [edited, next] = (await page.locator('.file-card').all()).slice(-2)
-  const [name, nextName] = [await edited?.getAttribute('aria-label'), await next?.getAttribute('aria-label')]
-  await edited?.click()
+  const [name, nextName] = await page.locator('.file-card').evaluateAll((cards) => {
+    // The others might scroll when they are clicked.
+    const isWhole = (card: Element) => {
+      const { top, bottom } = card.getBoundingClientRect()
+      return top > 80 && bottom < innerHeight
+    }
+    return cards.slice(cards.findIndex(isWhole)).map((card) => card.ariaLabel)
+  })
+  await page.locator(`.file-card[aria-label="${name}"]`).click()
+  await page.getByRole('dialog').waitFor()
   const files = readdirSync(library, { recursive: true, encoding: 'utf8' })
   appendFileSync(join(library, files.find((path) => name?.endsWith(basename(path))) ?? ''), ' ')
   await page.locator(`.file-card[aria-label="${name}"]`).waitFor({ state: 'detached' })
