@@ -340,6 +340,7 @@ it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that 
     ['pipe.png', 'drawn.svg', false],
     ['../near &amp; far.png', 'drawn.svg', false],
     ['../near &amp; far.png', 'below/drawn.svg', true],
+    ['./../near &amp; far.png', 'below/drawn.svg', false],
   ] as const) {
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40">
       <image href='${name}' width="60" height="40"/></svg>`
@@ -350,6 +351,8 @@ it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that 
     rmSync(card)
     expect([name, (channels[1]?.mean ?? 0) > 100]).toEqual([name, isShown])
   }
+  // Copies for the drawing must not land outside their folder, where they could replace other files.
+  expect(existsSync(join(tmpdir(), 'near & far.png'))).toBe(false)
 })
 
 it('draws small thumbnails from larger ones, and each only once', async () => {

@@ -32,6 +32,8 @@ export async function withNamedPictures<Result>(
   try {
     for (const [name, bytes] of pictures) {
       const path = join(folder, leadInside(name))
+      // A name such as `a/../../photo.jpg` would replace files elsewhere on the disk.
+      if (!isInsideDirectory(folder, path)) continue
       await mkdir(dirname(path), { recursive: true })
       await writeFile(path, bytes)
     }
