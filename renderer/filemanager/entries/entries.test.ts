@@ -117,6 +117,19 @@ test('files that arrive in a hidden folder are hidden, and shown again when they
 })
 
 test.each([
+  ['taken out of a hidden folder is shown', 'Cuts/3.png', 'Films/1.png', false],
+  ['of a hidden folder that was renamed stays hidden', 'Movies/Cuts/3.png', 'Movies/1.png', true],
+  ['renamed in a hidden folder stays hidden', 'Films/Old/3.png', 'Films/1.png', true],
+])('a folder %s', (_, newPath, otherPath, isHidden) => {
+  const before = ['Films/1.png', 'Films/Cuts/3.png', 'a.png'].map((path) => makeTestFile(path))
+  fileManagerStore.setState({ hiddenElementIds: new Set(['Films/1.png', 'Films/Cuts/3.png']) })
+  const other = { ...makeTestFile(otherPath), id: 'Films/1.png' }
+  const moved = { ...makeTestFile(newPath), id: 'Films/Cuts/3.png' }
+  settleArrivals(before, [other, moved, makeTestFile('a.png')])
+  expect(fileManagerStore.getState().hiddenElementIds.has(moved.id)).toBe(isHidden)
+})
+
+test.each([
   ['renamed', ['Marks/1.png', 'Marks/Old/2.png'], 'Marks'],
   ['moved into another folder', ['Clients/Logos/1.png', 'Clients/Logos/Old/2.png'], 'Clients/Logos'],
   ['emptied into a folder with other files', ['Icons/1.png', 'Icons/Old/2.png'], null],

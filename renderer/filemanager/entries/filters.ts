@@ -56,7 +56,7 @@ export function useHiddenFolders(elements: Elements): void {
 
 /**
  * Hides files that have come into a folder of which all files were hidden, and shows those that have left one for a
- * folder in view.
+ * folder in view, or for a new one. A hidden folder that is gone was renamed, and its files stay hidden.
  */
 export function settleArrivals(before: Elements, elements: Elements): void {
   const { hiddenElementIds } = fileManagerStore.getState()
@@ -78,10 +78,13 @@ export function settleArrivals(before: Elements, elements: Elements): void {
       )
   }
   change(false, (folderPath) => isAtOrBelow(folderPath, hiddenFolders))
-  change(
-    true,
-    (folderPath, id) => shownFolders.has(folderPath) && hiddenFolders.has(lastFolders.get(id) ?? ''),
-  )
+  const heldFolders = listFolders(elements)
+  change(true, (folderPath, id) => {
+    let lastFolder = lastFolders.get(id) ?? ''
+    if (!hiddenFolders.has(lastFolder) || isAtOrBelow(folderPath, hiddenFolders)) return false
+    while (hiddenFolders.has(pathFolder(lastFolder))) lastFolder = pathFolder(lastFolder)
+    return shownFolders.has(folderPath) || heldFolders.has(lastFolder)
+  })
 }
 
 /** The folders of these files, and those around them. */
