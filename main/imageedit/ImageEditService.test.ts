@@ -100,6 +100,19 @@ it.each(pictures)(
   },
 )
 
+it.each([
+  [300, 300],
+  [1, 72],
+])('edits a TIFF with a resolution of %i that names no unit', async (stated, expected) => {
+  const bytes = await paint().withDensity(stated).tiff({ compression: 'none' }).toBuffer()
+  // The entry of its directory for the unit, which holds one number.
+  const entry = bytes.indexOf(Buffer.from([0x28, 1, 3, 0, 1, 0, 0, 0]))
+  bytes.writeUInt16LE(1, entry + 8)
+  await indexFile(library, project, 'print.tif', bytes)
+  const saved = await save('print.tif', { crop: { left: 0, top: 0, width: 30, height: 20 } })
+  expect(await sharp(saved).metadata()).toMatchObject({ density: expected, resolutionUnit: 'inch' })
+})
+
 it('edits pictures of 16 bits as those of 8, and uses all of them', async () => {
   const edit: Edit = {
     transform: { straighten: 3 },
