@@ -273,6 +273,19 @@ it('finds an earlier version in the store, else in the unchanged source file', a
   expect(readFileSync(stored.path)).toEqual(bytes)
 })
 
+it('shows an earlier version of a drawing with the photos that it links to', async () => {
+  await indexFile(library, project, 'photos/red.png', await paint(60, 40))
+  const draw = (note: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40">
+    <image href="../photos/red.png" width="60" height="40"/><!-- ${note} --></svg>`
+  const hash = await indexFile(library, project, 'posters/a.svg', draw('first'))
+  const path = join(project.sourceDirectory, 'posters/a.svg')
+  await ensureContentBlobFromSource(path, getSharedContentStoreRoot(contentStoreBaseRoot))
+  await indexFile(library, project, 'posters/a.svg', draw('second'))
+  const shown = await load(historyAssetUrl(project.id, hash, 'canvas'))
+  const { channels } = await sharp(shown.path).stats()
+  expect(channels[1]?.mean).toBeGreaterThan(100)
+})
+
 it('shares one resolution between simultaneous requests', async () => {
   await indexFile(library, project, 'broken.png', 'no picture')
   const wanted = address('broken.png', 'canvas')

@@ -23,6 +23,7 @@ import {
 } from '../pictures/ensureProjectThumbnail'
 import { hasInks } from '../pictures/hasInks'
 import { resolveEditorImage } from '../pictures/resolveEditorImage'
+import type { AssetVersionRepository } from '../versions/AssetVersionRepository'
 import { resolveReferencedContent } from '../versions/resolveReferencedContent'
 import { type AssetFileAnswer, type AssetRequestSources, LONG_LIVED, NO_STORE } from './AssetRequestSources'
 import { findThumbnail, thumbnailAnswer } from './findThumbnail'
@@ -73,10 +74,27 @@ async function resolveVersion(
     project.sourceDirectory,
     contentHash,
   )
-  const content = { path, mimeType, contentHash, sourceRelativePath: storedNames[mimeType] }
+  const isDrawn = mimeType === PROJECT_ASSET_MIME_TYPES['.svg'] && isThumbnailVariant(variant)
+  const place = isDrawn
+    ? await findPlace(versions, project, contentHash)
+    : { sourceRelativePath: storedNames[mimeType] }
+  const content = { path, mimeType, contentHash, ...place }
   if (!expected) return resolveVariant(sources, variant, content)
   // The user can change this file at any time.
   return { ...(await resolveVariant(sources, variant, { ...content, expected })), headers: NO_STORE }
+}
+
+/** Where the file lies that had this content: a drawing is shown with the pictures that it links to from there. */
+async function findPlace(
+  versions: AssetVersionRepository,
+  { id, sourceDirectory }: LocalProject,
+  contentHash: string,
+): Promise<Pick<ThumbnailSource, 'sourceRelativePath' | 'linkedFrom'>> {
+  const [file] = versions.listVersionSources(id, contentHash)
+  if (!file) return {}
+  const { relativePath } = file
+  const { path } = await folderProcesses.ask('findReadableFile', sourceDirectory, relativePath)
+  return { sourceRelativePath: relativePath, linkedFrom: path }
 }
 
 async function resolveFile(
