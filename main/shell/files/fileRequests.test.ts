@@ -71,6 +71,9 @@ describe('renaming', () => {
 
   test('keeps the extension when the new name has none that a space holds', async () => {
     expect(await rename('a.txt', 'take.2')).toMatchObject({ sourceRelativePath: 'take.2.txt' })
+    requests.write('shots/owl.skel.bytes', 'owl')
+    await requests.scan(projectId)
+    expect(await rename('owl.skel.bytes', 'hawk')).toMatchObject({ sourceRelativePath: 'hawk.skel.bytes' })
   })
 
   test('changes only the case of a name, also on a disk that ignores case', async () => {
