@@ -126,7 +126,7 @@ test('a figure plays, pauses, does something else and follows the tools', async 
     return [first.look, (await measure(stage())).look]
   }
   const isMoving = async () => new Set(await looks()).size > 1
-  expect(await isMoving()).toBe(true)
+  await expect.poll(isMoving).toBe(true)
   await page.keyboard.press('Space')
   await control('播放动作').waitFor()
   await expect.poll(isMoving).toBe(false)
