@@ -78,11 +78,12 @@ export function settleArrivals(before: Elements, elements: Elements): void {
       )
   }
   change(false, (folderPath) => isAtOrBelow(folderPath, hiddenFolders))
-  const heldFolders = listFolders(elements)
+  let heldFolders: ReadonlySet<string> | undefined
   change(true, (folderPath, id) => {
     let lastFolder = lastFolders.get(id) ?? ''
     if (!hiddenFolders.has(lastFolder) || isAtOrBelow(folderPath, hiddenFolders)) return false
     while (hiddenFolders.has(pathFolder(lastFolder))) lastFolder = pathFolder(lastFolder)
+    heldFolders ??= listFolders(elements)
     return shownFolders.has(folderPath) || heldFolders.has(lastFolder)
   })
 }
