@@ -263,6 +263,19 @@ test('a model whose buffer comes later gets its card then, and until then is not
   await search().fill('')
 })
 
+test('glass can be seen, although there is nothing around it', async () => {
+  const [text, buffer] = makeGltf(shape, 'glass.bin', 'none.png')
+  const pbrMetallicRoughness = { metallicFactor: 0, roughnessFactor: 0 }
+  const extensions = { KHR_materials_transmission: { transmissionFactor: 1 } }
+  const materials = [{ pbrMetallicRoughness, extensions }]
+  const model = { ...JSON.parse(text), extensionsUsed: Object.keys(extensions), materials }
+  writeFileSync(at('glass.bin'), buffer)
+  writeFileSync(at('glass.gltf'), JSON.stringify(model))
+  await search().fill('glass')
+  await expect.poll(readCards).toEqual([['glass.gltf', 'model']])
+  await search().fill('')
+})
+
 test('a repainted texture shows on the open model and on its card', async () => {
   await search().fill('urn.fbx')
   await expect.poll(readCards).toEqual([['urn.fbx', 'pattern']])
