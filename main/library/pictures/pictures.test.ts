@@ -331,6 +331,18 @@ it('draws what holds many megabytes in one go, even if it links to a picture', a
   expect(linked).toBe(alone)
 })
 
+it('draws all photos of a drawing, however large they are', async () => {
+  const photo = await paint(6000, 4000).jpeg().toBuffer()
+  const images = Array.from({ length: 6 }, (_, index) => {
+    write(`${index}.jpg`, photo)
+    return `<image href="${index}.jpg" x="${index * 60}" width="60" height="40"/>`
+  })
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="360" height="40">${images.join('')}</svg>`
+  const { contentHash } = await indexImageSource(write('collage.svg', drawing), cache)
+  const { channels } = await sharp(getThumbnailPath(cache, contentHash, 'gallery')).stats()
+  expect(channels[3]?.mean ?? 255).toBeGreaterThan(250)
+})
+
 it.skipIf(process.platform === 'win32')('gives a drawing only the pictures that it names', async () => {
   write('near & far.png', await paint(60, 40).png().toBuffer())
   execFileSync('mkfifo', [join(folder, 'pipe.png')])
