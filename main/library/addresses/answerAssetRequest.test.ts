@@ -284,6 +284,8 @@ it('shows an earlier version of a drawing with the photos that it links to', asy
   const shown = await load(historyAssetUrl(project.id, hash, 'canvas'))
   const { channels } = await sharp(shown.path).stats()
   expect(channels[1]?.mean).toBeGreaterThan(100)
+  rmSync(path)
+  await load(historyAssetUrl(project.id, hash, 'preview'))
 })
 
 it('shares one resolution between simultaneous requests', async () => {

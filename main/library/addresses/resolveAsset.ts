@@ -84,7 +84,10 @@ async function resolveVersion(
   return { ...(await resolveVariant(sources, variant, { ...content, expected })), headers: NO_STORE }
 }
 
-/** Where the file lies that had this content: a drawing is shown with the pictures that it links to from there. */
+/**
+ * Where the file lies that had this content: a drawing is shown with the pictures that it links to from there. Without
+ * them if the file is gone or its drive away.
+ */
 async function findPlace(
   versions: AssetVersionRepository,
   { id, sourceDirectory }: LocalProject,
@@ -93,8 +96,10 @@ async function findPlace(
   const [file] = versions.listVersionSources(id, contentHash)
   if (!file) return {}
   const { relativePath } = file
-  const { path } = await folderProcesses.ask('findReadableFile', sourceDirectory, relativePath)
-  return { sourceRelativePath: relativePath, linkedFrom: path }
+  return folderProcesses.ask('findReadableFile', sourceDirectory, relativePath).then(
+    ({ path }) => ({ sourceRelativePath: relativePath, linkedFrom: path }),
+    () => ({}),
+  )
 }
 
 async function resolveFile(
