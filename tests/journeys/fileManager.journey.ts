@@ -1,4 +1,4 @@
-import { appendFileSync, copyFileSync, readdirSync } from 'node:fs'
+import { appendFileSync, copyFileSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
@@ -377,6 +377,20 @@ test('the gallery stays where it was when a picture is edited in the preview, an
   await page.keyboard.press('Escape')
   await expect.poll(readFocusedFile).toBe(nextName)
   await page.getByRole('slider').press('Home')
+})
+
+test('after a file has left the search while it was open, the keyboard goes on from the next one', async () => {
+  await page.getByPlaceholder('搜索素材...').fill('portrait-')
+  await expect.poll(readNames).toHaveLength(3)
+  const [, name = '', nextName] = await page.locator('.file-card-name').allTextContents()
+  await page.locator('.file-card', { hasText: name }).click()
+  await page.getByRole('dialog').waitFor()
+  const path = readdirSync(library, { recursive: true, encoding: 'utf8' }).find((path) => path.endsWith(name))
+  renameSync(join(library, path ?? ''), join(library, 'found.jpg'))
+  await expect.poll(readNames).toHaveLength(2)
+  await page.keyboard.press('Escape')
+  await expect.poll(readFocusedFile).toBe(`预览 ${nextName}`)
+  await button('清除搜索').click()
 })
 
 test('a key struck twice leads one step on, to home and back', async () => {
