@@ -62,6 +62,9 @@ beforeAll(async () => {
   writeFileSync(at('surveyed.stl'), `SOLID VASE\n${corners.join('\n')}\nENDSOLID VASE`)
   const slim = shape.positions.map((place, index) => (index % 3 === 1 ? place : place / 10))
   writeFileSync(at('printed pole.stl'), makeStl({ ...shape, positions: slim }))
+  const repaired = makeStl(shape)
+  repaired.write('COLOR=')
+  writeFileSync(at('repaired.stl'), repaired)
   writeFileSync(at('lit.gltf'), JSON.stringify(addLamp(makeGltf(shape, 'lit.bin', 'maps/weave.jpg')[0])))
   writeFileSync(at('lit.bin'), makeGltf(shape, '', '')[1])
   application = await startApplication()
@@ -145,7 +148,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(27 + Object.keys(damaged).length)
+  expect(seen.size).toBe(28 + Object.keys(damaged).length)
 })
 
 test('what is to be printed stands upright, since the z axis of its file points up', async () => {
