@@ -8,7 +8,7 @@ import { ordinal, positive, record } from '../model/storedValues'
 import { noteCompanions } from './cardCompanions'
 import type { CardOrder, DrawnCard } from './cardMessages'
 import { toCellElement } from './cellElement'
-import { foundKinds } from './foundKinds'
+import { foundKinds, getContentKey, wholeThumbnails } from './foundKinds'
 import type { CanvasNodePreviewKind } from './nodePreviewKind'
 import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH, noteWords, setDocumentShape } from './previewCard'
 import { failsAgain, forgetFailure, isRefused, rememberFailure, rememberRefusal } from './refusedFiles'
@@ -52,6 +52,7 @@ export async function drawNodePreview(
       else rememberFailure(address, error)
       throw error
     })
+  if (kind === 'drawing' && !drawn) wholeThumbnails.add(getContentKey(address))
   if (typeof drawn !== 'string') {
     forgetFailure(address)
     return drawn
