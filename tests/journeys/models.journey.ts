@@ -266,16 +266,21 @@ test('a model whose buffer comes later gets its card then, and until then is not
   await search().fill('')
 })
 
-test('glass can be seen, although there is nothing around it', async () => {
-  const [text, buffer] = makeGltf(shape, 'glass.bin', 'none.png')
+test.each([
+  ['glass can be seen, although there is nothing around it', 'glass', 'transmission', 'model'],
+  ['colours are shown that an old extension describes', 'glossy', 'pbrSpecularGlossiness', 'pattern'],
+])('%s', async (_, name, extension, look) => {
+  const [text, buffer] = makeGltf(shape, `${name}.bin`, 'none.png')
+  const extensions = {
+    [`KHR_materials_${extension}`]: { transmissionFactor: 1, diffuseFactor: [1, 0, 0, 1] },
+  }
   const pbrMetallicRoughness = { metallicFactor: 0, roughnessFactor: 0 }
-  const extensions = { KHR_materials_transmission: { transmissionFactor: 1 } }
-  const materials = [{ pbrMetallicRoughness, extensions }]
+  const materials = [{ extensions, ...(name === 'glass' && { pbrMetallicRoughness }) }]
   const model = { ...JSON.parse(text), extensionsUsed: Object.keys(extensions), materials }
-  writeFileSync(at('glass.bin'), buffer)
-  writeFileSync(at('glass.gltf'), JSON.stringify(model))
-  await search().fill('glass')
-  await expect.poll(readCards).toEqual([['glass.gltf', 'model']])
+  writeFileSync(at(`${name}.bin`), buffer)
+  writeFileSync(at(`${name}.gltf`), JSON.stringify(model))
+  await search().fill(name)
+  await expect.poll(readCards).toEqual([[`${name}.gltf`, look]])
   await search().fill('')
 })
 

@@ -59,6 +59,11 @@ type ParseModel = (
   pictures: SurfacePictureLoader,
 ) => Promise<Object3D>
 
+interface GltfMaterial {
+  readonly extensions?: Readonly<Record<string, { diffuseFactor?: unknown; diffuseTexture?: unknown }>>
+  pbrMetallicRoughness?: object
+}
+
 export interface LoadedModel {
   readonly object: Object3D
   readonly pictures: SurfacePictureLoader
@@ -72,6 +77,7 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
     const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
     const loader = new GLTFLoader(manager).register((parser) => {
       Object.assign(parser, { textureLoader })
+      parser.json.materials?.forEach(readGlossyMaterial)
       return { name: 'surface-pictures' }
     })
     return (await loader.parseAsync(bytes, '')).scene
@@ -232,6 +238,17 @@ function followLoading(manager: LoadingManager): () => Promise<boolean> {
         resolve(true)
       }
     })
+}
+
+/** The loader no longer knows this extension, in which many downloaded models describe all their surfaces. */
+function readGlossyMaterial(material: GltfMaterial): void {
+  const glossy = material.extensions?.KHR_materials_pbrSpecularGlossiness
+  if (!glossy) return
+  material.pbrMetallicRoughness ??= {
+    baseColorFactor: glossy.diffuseFactor,
+    baseColorTexture: glossy.diffuseTexture,
+    metallicFactor: 0,
+  }
 }
 
 /**
