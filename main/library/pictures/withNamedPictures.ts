@@ -72,10 +72,13 @@ async function readNamedPictures(
   const space = await realpath(findSpace(linkedFrom, sourceRelativePath))
   const pictures = new Map<string, Buffer>()
   let bytesLeft = MAX_BYTES
-  const links = new Set(Array.from(drawing.toString().matchAll(DRAWING_LINK), ([, , , link = '']) => link))
+  // With embedded photos, the text is long, and takes twice the memory as Unicode.
+  const text = drawing.toString('latin1')
+  const links = new Set(Array.from(text.matchAll(DRAWING_LINK), ([, , , link = '']) => link))
   for (const link of [...links].slice(0, MOST_LINKS)) {
     try {
-      const name = decodeURIComponent(link.replaceAll('&amp;', '&'))
+      const written = Buffer.from(link, 'latin1').toString()
+      const name = decodeURIComponent(written.replaceAll('&amp;', '&'))
       const path = await realpath(join(folder, name))
       if (!isInsideDirectory(space, path) || !isInsideDirectory(space, join(folder, name))) continue
       const [bytes, cost] = await readPicture(path, bytesLeft)
