@@ -73,7 +73,8 @@ export function useCanvasNodePreview(element: CanvasImageElement, enabled: boole
       stopWaiting()
       const request = requestPreview(key, async (signal) => {
         const lastKey = lastKeys.get(fileKey) ?? ''
-        const last = getCachedPreview(lastKey)
+        // With many large cards, the cache no longer holds all that are in view.
+        const last = getCachedPreview(lastKey) ?? (drawn.key === lastKey ? drawn.picture : null)
         const isCurrent = last && (await hasSameCompanions(last))
         const picture = isCurrent ? last : await drawNodePreview(kind, element, source, signal)
         forgetPreview(lastKey)

@@ -1,10 +1,10 @@
 import '../../shell/theme/tokens.css'
 import './showDrawing.css'
-import { THUMBNAIL_SIZES } from '../../../contracts/assets/assetAddress'
 import { DRAWING_LINK } from '../../../contracts/assets/companions'
 import { loadableAddress } from '../../../contracts/wire/loadableAddress'
 import type { ImageSize } from '../../canvascore/media/pictureCaches'
 import type { CanvasImageElement } from '../../canvascore/model/canvasElement'
+import { NODE_PREVIEW_HEIGHT, NODE_PREVIEW_WIDTH } from '../../canvascore/previews/previewCard'
 import { decodeText } from '../../canvascore/previews/readPreviewText'
 import type { DrawingInput } from '../../preview/view/contentMessages'
 import { companionAddress } from '../reading/companionAddress'
@@ -40,7 +40,7 @@ export async function drawDrawing(input: DrawingInput): Promise<ImageBitmap> {
   return paint(image, size).canvas.transferToImageBitmap()
 }
 
-/** Draws a card for a drawing, as large as a thumbnail. Answers null if its thumbnail shows all of it. */
+/** Draws a card for a drawing, in its own shape. Answers null if its thumbnail shows all of it. */
 export async function renderDrawingPreview(
   element: CanvasImageElement,
   address: string,
@@ -48,7 +48,12 @@ export async function renderDrawingPreview(
   const text = await readDrawing(address)
   if (!LACKING.test(text) && text.search(DRAWING_LINK) < 0) return null
   const { image, size } = await loadDrawing({ element, address, name: '' }, text)
-  const scale = THUMBNAIL_SIZES.canvas / Math.max(size.width, size.height)
+  // With as many pixels as other cards, several screens of them stay in memory.
+  const pixels = NODE_PREVIEW_WIDTH * NODE_PREVIEW_HEIGHT * devicePixelRatio
+  const scale = Math.min(
+    Math.sqrt(pixels / (size.width * size.height)),
+    (2 * NODE_PREVIEW_WIDTH) / Math.max(size.width, size.height),
+  )
   const fitted = { width: Math.round(size.width * scale), height: Math.round(size.height * scale) }
   return paint(image, fitted).canvas.transferToImageBitmap()
 }
