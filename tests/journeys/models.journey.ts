@@ -65,6 +65,8 @@ beforeAll(async () => {
   const repaired = makeStl(shape)
   repaired.write('COLOR=')
   writeFileSync(at('repaired.stl'), repaired)
+  for (let color = 132; color < repaired.length; color += 50) repaired.writeUInt16LE(31, color)
+  writeFileSync(at('painted.stl'), repaired)
   writeFileSync(at('lit.gltf'), JSON.stringify(addLamp(makeGltf(shape, 'lit.bin', 'maps/weave.jpg')[0])))
   writeFileSync(at('lit.bin'), makeGltf(shape, '', '')[1])
   application = await startApplication()
@@ -130,7 +132,7 @@ const readCards = () =>
 
 const expected = (name: string) => {
   if (Object.hasOwn(damaged, name)) return /^sign$/
-  return /gltf|fbx|dae|3ds/.test(name) ? /^pattern$/ : /^model|pattern$/
+  return /gltf|fbx|dae|3ds|painted/.test(name) ? /^pattern$/ : /^model|pattern$/
 }
 
 test('every card shows its model, also after scrolling away and back; a damaged one keeps its sign', async () => {
@@ -148,7 +150,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(28 + Object.keys(damaged).length)
+  expect(seen.size).toBe(29 + Object.keys(damaged).length)
 })
 
 test('what is to be printed stands upright, since the z axis of its file points up', async () => {

@@ -131,9 +131,11 @@ const formats: Readonly<Record<CanvasModelFormat, ParseModel>> = {
     const { STLLoader } = await import('three/addons/loaders/STLLoader.js')
     const shape = /^\s*vertex\s/im.test(start)
       ? readStlText(decodeText(new Uint8Array(bytes)))
-      : // Many programs don't write valid normals. Without the attribute, they are derived from the corners. Colours
-        // are no better: MeshLab writes black for each surface without one.
-        new STLLoader().parse(bytes).deleteAttribute('normal').deleteAttribute('color')
+      : // Many programs don't write valid normals. Without the attribute, they are derived from the corners.
+        new STLLoader().parse(bytes).deleteAttribute('normal')
+    const colors = shape.getAttribute('color')?.array
+    // MeshLab writes black for each surface without a colour.
+    if (colors?.every((value, index) => value === colors[index - (index % 3)])) shape.deleteAttribute('color')
     // For 3D printers, and most programs that write this format, the z axis points up.
     return coverShape(shape).rotateX(-Math.PI / 2)
   },
