@@ -56,6 +56,8 @@ beforeAll(async () => {
   // In the coordinates of a land survey, floats would all be the same here.
   const positions = shape.positions.map((place) => place / 10 + 5_400_000)
   writeFileSync(at('surveyed.obj'), makeObj({ ...shape, positions }, 'none.mtl'))
+  const painted = makeObj(shape, 'none.mtl').replaceAll(/^v .*/gm, '$& 200 60 60')
+  writeFileSync(at('painted in bytes.obj'), painted)
   const corners = shape.indices.map(
     (corner) => `VERTEX ${positions.slice(corner * 3, corner * 3 + 3).join(' ')}`,
   )
@@ -150,7 +152,7 @@ test('every card shows its model, also after scrolling away and back; a damaged 
     }, direction)
     await page.waitForTimeout(300)
   }
-  expect(seen.size).toBe(29 + Object.keys(damaged).length)
+  expect(seen.size).toBe(30 + Object.keys(damaged).length)
 })
 
 test('what is to be printed stands upright, since the z axis of its file points up', async () => {
